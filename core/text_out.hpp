@@ -1,0 +1,71 @@
+// Text into memory of a fixed size. What does not fit is left out and remembered; the text always ends with a NUL.
+//
+// Uses no memory of its own and no locale, so it may also run in a signal handler.
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <concepts>
+#include <cstddef>
+#include <cstring>
+#include <span>
+#include <string_view>
+
+namespace vyr {
+
+class TextOut
+{
+public:
+    explicit TextOut(std::span<char> room) : begin_{room.data()}, end_{room.data()}, limit_{room.data() + room.size() - 1}
+    {
+        *end_ = '\0';
+    }
+
+    TextOut& operator<<(std::string_view text)
+    {
+        const std::size_t fits = std::min(text.size(), this->room());
+        std::memcpy(end_, text.data(), fits);
+        advance(fits);
+        cut_ = cut_ || fits < text.size();
+        return *this;
+    }
+    TextOut& operator<<(char character) { return *this << std::string_view{&character, 1}; }
+    template <std::integral Number>
+    TextOut& operator<<(Number number)
+    {
+        return this->number(number, 10);
+    }
+    template <std::integral Number>
+    TextOut& number(Number number, int base)
+    {
+        char digits[66];
+        return *this << std::string_view{digits, std::to_chars(digits, digits + sizeof digits, number, base).ptr};
+    }
+
+    std::size_t size() const { return static_cast<std::size_t>(end_ - begin_); }
+    std::size_t room() const { return static_cast<std::size_t>(limit_ - end_); }
+    bool cut() const { return cut_; }
+    std::string_view text() const { return {begin_, size()}; }
+
+    // Takes back what was written since size() was this.
+    void shorten(std::size_t size)
+    {
+        end_ = begin_ + size;
+        *end_ = '\0';
+        cut_ = false;
+    }
+
+private:
+    void advance(std::size_t count)
+    {
+        end_ += count;
+        *end_ = '\0';
+    }
+
+    char* begin_;
+    char* end_;
+    char* limit_;
+    bool cut_ = false;
+};
+
+} // namespace vyr

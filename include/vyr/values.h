@@ -1,0 +1,92 @@
+/* How values lie in memory, where a generated header alone does not tell.
+ *
+ * A value is the C struct that the compiler generated for its type. control_table.h lists the forms by kind. All numbers
+ * are in the machine's own octet order.
+ */
+#ifndef VYR_VALUES_H
+#define VYR_VALUES_H
+
+#include "control_table.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* An open type. Its contents are there in encoded form, as a decoded value of the PDU, or both.
+ *
+ * A type entry whose count is not 0 lays the same parts out differently: the PDU number at the start, as wide as the low
+ * octet of count says; {length, encoding} at the offset in the second octet; the decoded value at that in the third. */
+typedef struct VyrOpenTypeValue
+{
+    int32_t pduNumber;
+    uint32_t length;
+    void *encoding;
+    void *decoded;
+} VyrOpenTypeValue;
+
+/* UTCTime and GeneralizedTime. UTCTime has a year of two digits and no milliseconds. */
+typedef struct VyrTimeStruct
+{
+    int16_t year;
+    int16_t month;
+    int16_t day;
+    int16_t hour;
+    int16_t minute;
+    int16_t second;
+    int16_t millisec;
+    int16_t mindiff; /* minutes ahead of UTC */
+    uint8_t utc;     /* not 0: the time is UTC and written with "Z" */
+    uint8_t unused;
+} VyrTimeStruct;
+
+/* Integers of 1, 2, 4 or 8 octets at any address. */
+VYR_API int64_t vyr_get_int(const void *address, int width);
+VYR_API uint64_t vyr_get_uint(const void *address, int width);
+
+/* Bit n of a presence map of width octets. Bit 0 is the most significant bit of a map of 1, 2 or 4 octets, read as one
+ * integer; in a map of another width, the top bit of its first octet. */
+VYR_API int vyr_check_bit(const void *map, int n, int width);
+VYR_API void vyr_set_bit(void *map, int n, int width);
+
+/* Gives the absent DEFAULT components of a SET or SEQUENCE their DEFAULT values. They stay marked as absent. octetOrder not
+ * 0: the presence map is read as octets whatever its width. */
+VYR_API void vyr_setDEFAULT(VyrGlobal *world, const VyrTypeEntry *type, void *value, int octetOrder);
+
+/* Calls visit for every separately allocated block of a value, contents before what holds them, the value itself last: a
+ * routine that frees what it is given frees the value. Decoded values of open types are freed by the memory manager
+ * instead. 0, or: 6 world or visit is NULL; 20 no control table; 33 the PDU number is out of range; 18 the value holds
+ * something that can't be walked, and the walk stopped there. */
+VYR_API int dpduWalk(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
+                     void (*visit)(VyrGlobal *world, void *block));
+
+/* 1 (the default): dpduWalk visits open types. 0: it leaves them alone. */
+extern VYR_API int vyrFreeOpenTypeEncoding;
+
+/* The number of characters of a well-formed UTF-8 text; 0 when it is malformed or empty. */
+VYR_API uint32_t vyrCheckUTF8String(const unsigned char *text, uint32_t length);
+
+/* The value of count big-endian octets in two's complement; the low 64 bits of a longer number. */
+VYR_API int64_t vyr_twos_comp_int(const unsigned char *octets, int32_t count);
+
+/* Classes of characters, one word for each octet value. */
+enum VyrCharClass
+{
+    VYR_CHAR_ASCII = 0x1,
+    VYR_CHAR_CONTROL = 0x2,
+    VYR_CHAR_DIGIT = 0x4,
+    VYR_CHAR_LOWER = 0x8,
+    VYR_CHAR_GRAPHIC = 0x10,
+    VYR_CHAR_PRINTABLE = 0x20, /* graphic, or a space */
+    VYR_CHAR_PUNCTUATION = 0x40,
+    VYR_CHAR_SPACE = 0x80,
+    VYR_CHAR_UPPER = 0x100,
+    VYR_CHAR_HEX_DIGIT = 0x200,
+    VYR_CHAR_BLANK = 0x400,
+    VYR_CHAR_URI = 0x800
+};
+extern VYR_API const uint16_t _vyrCharFlags[256];
+
+#ifdef __cplusplus
+}
+#endif
+#endif

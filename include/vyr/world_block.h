@@ -1,0 +1,181 @@
+/* The internal block of a world: what the link functions installed and what the library keeps between calls.
+ *
+ * vyrinit allocates it, vyrterm releases it. Programs have no business in here; the record is public because memory
+ * managers and generated code share it. It takes 696 octets in a 32-bit program.
+ */
+#ifndef VYR_WORLD_BLOCK_H
+#define VYR_WORLD_BLOCK_H
+
+#include "world.h"
+
+/* The coders' entries. value is the address of the value; *value that of a decoded value. */
+typedef int (*VyrEncodeEntry)(VyrGlobal *world, int pdu, const void *value, VyrBuf *output, uint32_t flags);
+typedef int (*VyrDecodeEntry)(VyrGlobal *world, int *pdu, VyrBuf *input, void **value, uint32_t flags);
+
+/* Says whether a value meets its constraints; reports a violation through the world's error routine. */
+typedef int (*VyrConstraintEntry)(VyrGlobal *world, int pdu, const void *value, const VyrControlTable *table);
+
+/* The linked copier: puts a copy of source at offset inside the block *handle, or into a new block when that is NULL. */
+typedef void (*VyrCopyRoutine)(VyrGlobal *world, const VyrTypeEntry *type, void **handle, uint32_t *offset, const void *source);
+
+/* Compresses or decompresses; *outputLength is the room, then the octets produced. 0, or a negative code. */
+typedef int (*VyrCompressHook)(VyrGlobal *world, unsigned char *output, uint32_t *outputLength, const unsigned char *input,
+                               uint32_t inputLength, uintptr_t *information);
+
+/* What vyrSetExtParms installs: offsets in the headers of doubly linked lists (kinds 76, 77), tags of components. */
+typedef struct VyrExtParms
+{
+    int32_t version; /* 14 or more */
+    uint32_t unused[3];
+    const VyrTypeEntry *extensionHolder; /* its second field holds the additions that a decoder did not know */
+    uint32_t userFunctionCount;
+    uint32_t countOffset; /* of the number of elements in a list header */
+    uint32_t tailOffset;  /* of the last node in a list header, and of the previous node in a node */
+    const uint16_t *componentTags;
+} VyrExtParms;
+
+struct VyrWorldBlock
+{
+    const VyrRoutine *userFunctions; /* vyrInitUserFunctions */
+    VyrRoutine userVprint;           /* a VyrUserVprint, print.h */
+    void (*termHook)(VyrGlobal *world);
+    VyrConstraintEntry constraintEntry;
+    void (*freeScopeStack)(VyrGlobal *world);
+    uint32_t formatterBufferSize;
+    uint8_t paddingBits;   /* unused bits at the end of the last PER encoding */
+    uint8_t perBufferMode; /* the PER decoder decodes into its reusable value buffer */
+    uint8_t keepEncoding;  /* a decoded value refers into its encoding */
+    uint8_t traceDelivery;
+
+    /* Open types, contained types, nested calls. */
+    void *scopeStack;
+    void *perReuse;
+    uint32_t perReuseSize;
+    void *perReuseHandle;
+    const int32_t *pduOverride; /* PDU number that a nested call's messages name */
+    struct
+    {
+        void **data;
+        void *form;
+        uint16_t width;
+    } pendingContained; /* an encoding made for a contained type; released when the call fails */
+    void *keptContained;
+    struct
+    {
+        unsigned char *data;
+        uint32_t length;
+    } compressedInput, trailingInput;
+    void *openTypeInput;
+    uintptr_t openTypeExtra;
+    VyrFrame *outerFrames; /* messages of a nested call continue their path here */
+
+    uint32_t printIndent;
+    uint16_t ctFlags;   /* VyrControlTable.flags */
+    uint8_t nestedCall; /* 1 while a nested call runs */
+    uint8_t recordMaxNesting;
+
+    /* Bit n says that rules n are there, for n up to linkedRulesCount: 0 BER, 1 and 2 PER, 3 DER, 4 XER, 5 CXER, 7 CER,
+     * 8 E-XER, 10 PER without an entry of ours, 12 OER. */
+    int32_t linkedRulesCount;
+    uint32_t linkedRules;
+    uint32_t *linkedRulesPtr;
+
+    uint32_t xerKindCount;
+    VyrRoutine *xerEncKinds;
+    VyrRoutine *xerDecKinds;
+    void *xmlHead[8];
+    uint32_t errorLine;
+    uint32_t errorColumn;
+    const VyrExtParms *extParms;
+    VyrRoutine realConstraint;
+    VyrRoutine realFormatter;
+    VyrRoutine realDisplay;
+    VyrRoutine patternMatcher;
+
+    uint32_t constructedNestingLimit;
+    uint32_t constructedDepth;
+    uint32_t seqSetNestingLimit;
+    uint32_t seqSetDepth;
+    uint32_t seqSetSavedDepth;
+    uint32_t seqSetDeepest;
+    uint32_t state; /* VyrBlockState */
+
+    void *exerScanner;
+    const void *exerTable;
+    VyrRoutine *exerEncKinds;
+    VyrRoutine *exerDecKinds;
+    VyrRoutine *exerEncVariants;
+    VyrRoutine *exerDecVariants;
+    void *namespaces;
+    uint32_t defaultNamespace;
+    char basePrefix[16];
+
+    VyrCopyRoutine copyRoutine;
+    struct
+    {
+        void *(*allocValue)(VyrGlobal *world, size_t size, int root);
+        void *(*allocHandle)(VyrGlobal *world, size_t size);
+        void (*release)(VyrGlobal *world, void *handle, int freeIt);
+    } allocHooks;
+
+    uint32_t xmlConvRules;
+    struct
+    {
+        VyrCompressHook compress;
+        VyrCompressHook decompress;
+        VyrRoutine estimator;
+        uintptr_t information;
+    } compressHooks;
+
+    uint32_t debugFlags;
+    uint32_t debugState;
+    VyrRoutine printValueRoutine;
+    VyrRoutine printHexRoutine;
+    VyrRoutine printXmlRoutine;
+
+    void *activeMemoryHandle;
+    VyrUserMalloc pendingMalloc; /* the user's routines while a memory handle is active */
+    VyrUserRealloc pendingRealloc;
+    VyrUserFree pendingFree;
+
+    uint32_t lastMessage;
+    void *runTimeCopy;
+    const uint32_t *propertySettings;
+    VyrRoutine *perTimeEncKinds;
+    VyrRoutine *perTimeDecKinds;
+    uint32_t timeType;
+    int32_t savedDiff;
+    void (*errorHook)(VyrGlobal *world);
+    char *extErrMsg; /* a message longer than VyrGlobal.errMsg */
+    uint32_t dupCleared;
+
+    VyrEncodeEntry berEncode;
+    VyrDecodeEntry berDecode;
+    VyrEncodeEntry perEncode;
+    VyrDecodeEntry perDecode;
+    VyrRoutine unusedEntries[2];
+    VyrEncodeEntry exerEncode;
+    VyrDecodeEntry exerDecode;
+    VyrEncodeEntry xerEncode;
+    VyrDecodeEntry xerDecode;
+    VyrEncodeEntry oerEncode;
+    VyrDecodeEntry oerDecode;
+    uint32_t oerKindCount;
+    VyrRoutine *oerEncKinds;
+    VyrRoutine *oerDecKinds;
+
+    void *scratch; /* working memory that the library keeps from call to call */
+    void *spareWords[65];
+};
+
+/* VyrWorldBlock.state */
+enum VyrBlockState
+{
+    VYR_STATE_VALUE_HANDLES = 0x1,   /* value blocks are allocated as handles */
+    VYR_STATE_STORED_ENCODING = 0x2, /* a contained or stored encoding is being worked on */
+    VYR_STATE_TRACE_NOTE = 0xFC,     /* octets that a note takes in front of a trace's text, times 4 */
+    VYR_STATE_INPUT_OPEN = 0x8000,
+    VYR_STATE_DEFERRED_NESTED = 0x10000
+};
+
+#endif

@@ -1,0 +1,11 @@
+// Who is running.
+#pragma once
+
+#include <cstdint>
+
+namespace vyr::platform {
+
+std::uintptr_t processId();
+std::uintptr_t threadId();
+
+} // namespace vyr::platform
