@@ -1,0 +1,7 @@
+#include "core/memory_managers.hpp"
+
+namespace vyr {
+
+const VyrMemMgrTable* builtInManager;
+
+} // namespace vyr
