@@ -74,6 +74,12 @@ private:
 void report(VyrGlobal& world, Row row, Detail detail = {});
 [[noreturn]] void unwind(int code);
 
+// For functions that fail before any call runs: formats the message and returns the row's code. letter is 'E' or 'D'.
+inline int refuse(VyrGlobal& world, char letter, Row row, Detail detail = {})
+{
+    return vyr_apiError(&world, world.errMsg, static_cast<int>(row), letter, detail.address());
+}
+
 // The return code of a row, and whether it always ends the call.
 inline int codeOf(Row row) { return static_cast<int>(vyrErrMsgs[static_cast<int>(row)].code); }
 inline bool isSevere(Row row) { return (vyrErrMsgs[static_cast<int>(row)].flags & VYR_MSG_SEVERE) != 0; }

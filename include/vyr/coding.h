@@ -22,8 +22,8 @@ extern "C" {
 #endif
 
 /* Encodes a value by the world's encoding rules. output->value NULL: the library allocates the encoding, to be freed with
- * vyrFreeBuf; else output describes the caller's buffer. Afterwards output is the encoding; after a failure its length is
- * 0. Returns 0 or a return code; vyrGetErrMsg tells more. */
+ * vyrFreeBuf; else output describes the caller's buffer. Afterwards output is the encoding; its length is 0 when the coder
+ * failed. Returns 0 or a return code; vyrGetErrMsg tells more. */
 VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *output);
 
 /* Decodes a value. *pdu 0 asks the decoder to find the PDU out; it becomes the PDU decoded. *value NULL: the library
@@ -32,8 +32,11 @@ VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *outp
 VYR_API int vyrDecode(VyrGlobal *world, int *pdu, VyrBuf *input, void **value);
 
 /* The same with loose arguments. flags take the place of the world's; message, when not NULL, receives the message text and
- * must have room for 512 octets. encode uses the caller's buffer when flags has BUFFER_PROVIDED; decode builds the value at
- * *value, of *size octets, under the same flag. spare is not used. */
+ * must have room for 512 octets. spare is not used.
+ *
+ * encode uses the caller's buffer when flags has BUFFER_PROVIDED. decode builds the value at *value, of *size octets, under
+ * the same flag. Otherwise *value need not be set before; with RESTRAIN and size given, vyrSetDecodingLength bounds the
+ * value's memory. size may be NULL; *size becomes the memory that the value uses. */
 VYR_API int encode(VyrGlobal *world, int pdu, const void *value, unsigned char **encoding, uint32_t *length, void *spare,
                    uint32_t flags, char *message);
 VYR_API int decode(VyrGlobal *world, int *pdu, unsigned char **encoding, uint32_t *length, void **value, uint32_t *size,
@@ -52,7 +55,8 @@ VYR_API uint32_t vyrGetBytesReadByDecoder(VyrGlobal *world);
 /* Unused bits at the end of the last PER encoding. */
 VYR_API uint32_t vyrDetermineNumberOfPadBits(VyrGlobal *world);
 
-/* 1 during and after a decode, 0 an encode, 4 while a value is copied, 3 while two are compared. */
+/* 1 during and after a decode, 0 an encode, 4 while a value is copied, 3 while two are compared. This and the two above
+ * answer all ones (-1) without a world. */
 VYR_API uint32_t vyrCallerIsDecoder(VyrGlobal *world);
 
 #ifdef __cplusplus

@@ -1,7 +1,8 @@
 /* Settings of a world.
  *
- * Unless a comment says otherwise, setters return 0, or 6 when world is NULL or not set up, and getters answer all ones
- * (-1) for such a world.
+ * Unless a comment says otherwise, setters return 0, or 6 when world is NULL, and getters answer all ones (-1) for a NULL
+ * world. Encoding rules, nesting limits and printing can be set between vyrinit and vyrterm only; outside, their functions
+ * answer as for NULL.
  */
 #ifndef VYR_SETTINGS_H
 #define VYR_SETTINGS_H
@@ -38,20 +39,21 @@ VYR_API int vyrGetRuntimeVersion(VyrGlobal *world);
 VYR_API int vyrSetCompatibilityFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetCompatibilityFlags(VyrGlobal *world);
 
-/* VYR_PRESET_... and VYR_API_... of flags.h. The preset setter returns the flags. */
+/* VYR_PRESET_... and VYR_API_... of flags.h. The preset setter returns its argument. */
 VYR_API uint32_t vyrSetPresetDecFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetPresetDecFlags(VyrGlobal *world);
 VYR_API int vyrSetInternalFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetInternalFlags(VyrGlobal *world);
 
-/* How deep encodings may nest before decoding fails: constructed strings (10) and SET, SEQUENCE, SET OF, SEQUENCE OF, CHOICE
- * (64, code 109). 0: no limit. */
+/* How deep encodings may nest before decoding fails: constructed strings (10; code 108), and SET, SEQUENCE, SET OF, SEQUENCE
+ * OF, CHOICE (64; code 109). 0: no limit. */
 VYR_API int vyrSetConstructedNestingLimit(VyrGlobal *world, uint32_t limit);
 VYR_API uint32_t vyrGetConstructedNestingLimit(VyrGlobal *world);
 VYR_API int vyrSetSeqSetNestingLimit(VyrGlobal *world, uint32_t limit);
 VYR_API uint32_t vyrGetSeqSetNestingLimit(VyrGlobal *world);
 
-/* With on not 0 the deepest nesting seen is recorded for vyrGetMaxNesting. */
+/* With on not 0, decoders record how deep SET, SEQUENCE, ... nested at most, for vyrGetMaxNesting. vyrResetNesting starts the
+ * count of the running decode anew; decoders call it themselves. */
 VYR_API int vyrSetCheckForMaxNesting(VyrGlobal *world, int on);
 VYR_API int vyrGetCheckForMaxNesting(VyrGlobal *world);
 VYR_API uint32_t vyrGetMaxNesting(VyrGlobal *world);
