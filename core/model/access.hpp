@@ -1,6 +1,7 @@
 // Reading and writing what lies at an address of any alignment.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <type_traits>
@@ -42,11 +43,39 @@ inline std::int64_t loadSigned(const void* address, int width)
     return load<std::int64_t>(address);
 }
 
-// Bit n of a presence map, see vyr_check_bit.
-inline bool presenceBit(const void* map, int n, int width)
+// Keeps the low octets of a number that is too large: check before.
+inline void storeInteger(void* address, int width, std::uint64_t value)
 {
-    if (width == 1 || width == 2 || width == 4) return loadUnsigned(map, width) >> (8 * width - 1 - n) & 1;
-    return static_cast<const std::uint8_t*>(map)[n / 8] >> (7 - n % 8) & 1;
+    if (width < 2) return store<std::uint8_t>(address, static_cast<std::uint8_t>(value));
+    if (width < 4) return store<std::uint16_t>(address, static_cast<std::uint16_t>(value));
+    if (width < 8) return store<std::uint32_t>(address, static_cast<std::uint32_t>(value));
+    store<std::uint64_t>(address, value);
+}
+
+// Where bit n of a presence map lies, see vyr_check_bit. A map of 1, 2 or 4 octets is one integer, any other an array of
+// octets.
+struct PresenceBit
+{
+    PresenceBit(unsigned n, unsigned width) : octet{n / 8}, mask{static_cast<std::uint8_t>(0x80 >> n % 8)}
+    {
+        const bool isInteger = width == 1 || width == 2 || width == 4;
+        if (isInteger && std::endian::native == std::endian::little) octet = width - 1 - octet;
+    }
+
+    unsigned octet;
+    std::uint8_t mask;
+};
+
+inline bool presenceBit(const void* map, unsigned n, unsigned width)
+{
+    const PresenceBit bit{n, width};
+    return (static_cast<const std::uint8_t*>(map)[bit.octet] & bit.mask) != 0;
+}
+
+inline void setPresenceBit(void* map, unsigned n, unsigned width)
+{
+    const PresenceBit bit{n, width};
+    static_cast<std::uint8_t*>(map)[bit.octet] |= bit.mask;
 }
 
 } // namespace vyr

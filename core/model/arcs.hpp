@@ -21,29 +21,50 @@ public:
     // Contents octets of an encoding; relative: of a RELATIVE-OID, whose first arc stands alone.
     Arcs(std::span<const std::uint8_t> contents, bool relative);
 
-    std::optional<std::uint64_t> next();
+    std::optional<std::uint64_t> next()
+    {
+        switch (from_) {
+            case From::array: return nextInArray();
+            case From::list: return nextInList();
+            default: return nextEncoded();
+        }
+    }
 
-    // Encoded contents ended inside an arc, or an arc needs more than 64 bits. next() then gives nothing more.
+    // Encoded contents ended inside an arc, an arc needs more than 64 bits, or the pointer to the arcs is NULL. next() then
+    // gives nothing more.
     bool malformed() const { return malformed_; }
 
 private:
-    std::optional<std::uint64_t> nextEncoded();
-
     enum class From : std::uint8_t
     {
         array,
         list,
         encoding
     };
+
+    std::optional<std::uint64_t> nextInArray()
+    {
+        if (left_ == 0) return std::nullopt;
+        const std::uint64_t arc = loadUnsigned(at_, width_);
+        if (--left_ != 0) at_ += stride_;
+        return arc;
+    }
+    std::optional<std::uint64_t> nextInList();
+    std::optional<std::uint64_t> nextEncoded();
+
     From from_ = From::encoding;
     bool malformed_ = false;
     bool firstPair_ = false;              // the next octets hold the first two arcs in one
     std::optional<std::uint64_t> second_; // of that pair
-    const Value* value_ = nullptr;
     const std::uint8_t* at_ = nullptr;
     std::uint64_t left_ = 0; // arcs or octets
     std::uint32_t stride_ = 0;
     std::uint16_t width_ = 0;
+    VyrGlobal* world_ = nullptr; // for a list
+    const VyrTypeEntry* type_ = nullptr;
 };
+
+// The number of arcs left, without moving on. Malformed contents count up to their fault.
+std::uint64_t countArcs(Arcs arcs);
 
 } // namespace vyr

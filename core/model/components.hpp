@@ -1,7 +1,7 @@
 // The components of a SET or SEQUENCE and the alternative of a CHOICE, each with its state.
 //
 //     for (const Component component : Components{value})
-//         if (component.state == Component::State::present) walk(component.value());
+//         if (component.present()) walk(component.value());
 #pragma once
 
 #include <cstdint>
@@ -17,34 +17,60 @@ struct Component
     {
         present,
         absent,
-        removed, // from the specification; there may be memory, but no value
-        unknown  // holds the encodings of additions that the decoder did not know
+        removed, // from the specification: there may be memory, but no value
+        unknown  // present, and its value holds encodings of additions or alternatives that a decoder did not know
     };
 
     VyrGlobal& world;
-    const VyrFieldEntry* field; // nullptr: a CHOICE with no alternative, or a selector that names none
+    const VyrFieldEntry* field; // nullptr: a CHOICE without alternative, or with a selector that names none
     const VyrTypeEntry* type;
     const std::uint8_t* place;
+    std::int64_t number; // from 1; the selector of a CHOICE
     State state;
 
     bool present() const { return state == State::present; }
+
+    // There is memory to copy, compare or free, whatever it means.
+    bool hasValue() const { return state == State::present || state == State::unknown; }
     Value value() const { return valueIn(world, *type, place); }
-    const char* name() const; // plain; nullptr when it has none
 };
 
 // The plain name of a component in a table; nullptr when it has none.
 const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field);
 
-// Whether a component is there: tested only where the specification lets it be absent.
-bool isPresent(const Value& structure, const VyrFieldEntry& field);
+constexpr bool isRemoved(const VyrFieldEntry& field)
+{
+    return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) == VYR_FIELD_DEFAULT;
+}
 
-// The component that holds unknown additions; nullptr when the type or the table keeps none.
+// Whether a component that is not removed is there: tested only where the specification lets it be absent.
+inline bool isPresent(const Value& structure, const VyrFieldEntry& field)
+{
+    if ((field.flags & VYR_FIELD_MAY_BE_ABSENT) == 0) return true;
+    if (field.presenceBit < 0) return loadPointer(structure.at + field.offset) != nullptr;
+    return presenceBit(structure.at, static_cast<unsigned>(field.presenceBit), structure.type.lenWidth);
+}
+
+// The component or alternative that holds what a decoder did not know; nullptr when the type or the table keeps nothing.
 const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type);
+
+inline bool keepsUnknown(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    return type.flags & VYR_TYPE_EXTENSIBLE && table.flags & VYR_TABLE_KEEP_UNKNOWN;
+}
 
 class Components
 {
 public:
-    explicit Components(const Value& structure);
+    explicit Components(const Value& structure, Order order = Order::forward)
+        : structure_{structure},
+          types_{structure.table().types},
+          first_{structure.table().fields + structure.type.index},
+          unknown_{keepsUnknown(structure.table(), structure.type) ? unknownHolder(structure.table(), structure.type)
+                                                                   : nullptr},
+          order_{order}
+    {
+    }
 
     class Iterator
     {
@@ -52,31 +78,56 @@ public:
         using value_type = Component;
         using difference_type = std::ptrdiff_t;
 
-        Component operator*() const;
+        Component operator*() const { return components_->at(position_); }
         Iterator& operator++()
         {
-            ++field_;
+            ++position_;
             return *this;
         }
-        void operator++(int) { ++field_; }
-        friend bool operator==(const Iterator& a, const Iterator& b) { return a.field_ == b.field_; }
+        void operator++(int) { ++position_; }
+        friend bool operator==(const Iterator& a, const Iterator& b) { return a.position_ == b.position_; }
 
     private:
         friend Components;
-        const Components* owner_ = nullptr;
-        const VyrFieldEntry* field_ = nullptr;
+        const Components* components_ = nullptr;
+        std::uint32_t position_ = 0;
     };
 
-    Iterator begin() const;
-    Iterator end() const;
+    Iterator begin() const { return iterator(0); }
+    Iterator end() const { return iterator(structure_ ? structure_.type.count : 0); }
 
 private:
+    Iterator iterator(std::uint32_t position) const
+    {
+        Iterator iterator;
+        iterator.components_ = this;
+        iterator.position_ = position;
+        return iterator;
+    }
+
+    Component at(std::uint32_t position) const
+    {
+        const std::uint32_t index = order_ == Order::forward ? position : structure_.type.count - 1 - position;
+        const VyrFieldEntry& field = first_[index];
+        const std::uint8_t* const place = structure_.at + field.offset;
+        return {structure_.world, &field, &types_[field.type], place, std::int64_t{index} + 1, stateOf(field)};
+    }
+
+    Component::State stateOf(const VyrFieldEntry& field) const
+    {
+        if (isRemoved(field)) return Component::State::removed;
+        if (!isPresent(structure_, field)) return Component::State::absent;
+        return &field == unknown_ ? Component::State::unknown : Component::State::present;
+    }
+
     Value structure_;
+    const VyrTypeEntry* types_;
     const VyrFieldEntry* first_;
     const VyrFieldEntry* unknown_;
+    Order order_;
 };
 
-// The alternative that a CHOICE holds: absent for selector 0, absent without a field for a selector beyond the last one.
+// The alternative that a CHOICE holds. Without one, and for a selector that names none, it is absent and has no field.
 Component chosenAlternative(const Value& choice);
 
 } // namespace vyr

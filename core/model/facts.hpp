@@ -8,6 +8,14 @@
 
 namespace vyr {
 
+// ---- Tags, outermost first ----
+
+inline std::span<const std::uint16_t> tagsOf(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    const std::uint16_t* const list = table.tags + type.tagIndex;
+    return {list + 1, *list};
+}
+
 // ---- DEFAULT values ----
 
 struct DefaultValue
@@ -32,6 +40,17 @@ struct EnumTable
 };
 EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type);
 
+// ---- REAL ----
+
+struct RealValue
+{
+    const char* text; // decimal; nullptr: the number counts
+    double number = 0;
+    std::int64_t selector = 0; // of a type that can hold either: 0 binary, 1 text, nothing else is right
+};
+// A NULL pointer to text gives selector 1 without text.
+RealValue realValue(const Value& real);
+
 // ---- Open types: VyrOpenTypeValue or the layout that the type describes ----
 
 struct OpenTypeLayout
@@ -45,9 +64,9 @@ OpenTypeLayout openTypeLayout(const VyrTypeEntry& type);
 
 struct OpenTypeParts
 {
-    std::int64_t pdu; // the type's own when the value names none
+    int pdu; // the type's own when the value names none; 0: none
     std::uint32_t length;
-    const std::uint8_t* encoding; // as the value holds them: follow or map before reading
+    const std::uint8_t* encoding; // as the value holds them: heldData or Value::mapped makes them readable
     const std::uint8_t* decoded;
 };
 OpenTypeParts openTypeParts(const Value& openType);
@@ -56,8 +75,8 @@ OpenTypeParts openTypeParts(const Value& openType);
 
 struct ContainedParts
 {
-    const VyrFieldEntry* encoded;
-    const VyrFieldEntry* decoded; // nullptr: the value has no decoded form
+    const VyrFieldEntry* encoded; // an OCTET STRING or BIT STRING
+    const VyrFieldEntry* decoded; // a pointer to a value like that of a PDU; nullptr: the type has no decoded form
     std::int32_t rules;           // of the contents; -1: those of the call
     int pdu;
 };
@@ -65,7 +84,8 @@ ContainedParts containedParts(const VyrControlTable& table, const VyrTypeEntry& 
 
 // ---- Room ----
 
-// Octets of the value that are in use, from its address on: the whole size, or less for strings, lists and arcs held in place.
+// Octets of the value that are in use, from its address on: the whole size, or less or more for strings, lists and arcs in
+// place.
 std::uint64_t usedOctets(const Value& value);
 
 // Octets that the type has room for behind dataOffset, or from the address on where there is no length. Every write into memory

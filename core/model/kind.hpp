@@ -1,5 +1,7 @@
 // What a type kind says of the memory of its values: one row a kind, so that code asks for a property and not for a list of
 // numbers.
+//
+//     if (kindInfo(type).isList()) ...
 #pragma once
 
 #include <array>
@@ -104,7 +106,7 @@ constexpr std::array<KindInfo, VYR_KIND_COUNT> kindTable()
     set(VYR_KIND_NULL, "NULL", null);
     set(VYR_KIND_REAL, "REAL", real);
     set(VYR_KIND_REAL_DECIMAL, "REAL", real, text);
-    set(VYR_KIND_REAL_MIXED, "REAL", real, varying);
+    set(VYR_KIND_REAL_MIXED, "REAL", real);
 
     set(VYR_KIND_BIT_STRING_INT, "BIT STRING", bitString, fixed, L::none, U::bit);
     set(VYR_KIND_BIT_STRING_PAD, "BIT STRING", bitString, fixed, L::none, U::bit);
@@ -190,6 +192,13 @@ constexpr const KindInfo& kindInfo(std::uint32_t kind)
     return detail::kinds[kind < VYR_KIND_COUNT ? kind : std::uint32_t{VYR_KIND_SKIPPED}];
 }
 
-inline const KindInfo& kindInfo(const VyrTypeEntry& type) { return kindInfo(type.kind); }
+constexpr const KindInfo& kindInfo(const VyrTypeEntry& type) { return kindInfo(type.kind); }
+
+// The form of this type's values: encoded identifiers without a bound lie behind a pointer.
+constexpr Form formOf(const VyrTypeEntry& type)
+{
+    const KindInfo& info = kindInfo(type);
+    return info.family == Family::encodedOid && type.bound == -1 ? Form::pointer : info.form;
+}
 
 } // namespace vyr

@@ -4,8 +4,10 @@
 //     const std::int64_t age = record.signedAt(field.offset, 2);
 //     const Value name = valueIn(world, nameType, record.at + field.offset);   // follows the pointer when there is one
 //
+// The type entries are those of the running call's table, VyrGlobal.walkTable.
+//
 // A value may lie in storage of the memory manager. beginValueWalk and follow make its parts readable, and they stay so until
-// the walk ends, so walkers need not return from a part.
+// the walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (locked.hpp) instead.
 #pragma once
 
 #include <cstddef>
@@ -36,14 +38,17 @@ struct Value
     std::uint64_t unsignedAt(std::size_t offset, int width) const { return loadUnsigned(at + offset, width); }
     std::int64_t signedAt(std::size_t offset, int width) const { return loadSigned(at + offset, width); }
 
-    // The length, count, selector or number at the start.
+    // The length, count, selector or number at the start, as the value states it: it may be more than fits.
     std::uint64_t length() const { return unsignedAt(0, type.lenWidth); }
 
     // What the pointer at offset points to, size octets of it; nullptr for NULL.
-    const std::uint8_t* follow(std::size_t offset, std::size_t size) const
+    const std::uint8_t* follow(std::size_t offset, std::size_t size) const { return mapped(loadPointer(at + offset), size); }
+
+    // The same for a pointer that was read already.
+    const std::uint8_t* mapped(const void* pointer, std::size_t size) const
     {
-        return static_cast<const std::uint8_t*>(
-            memory::readHandlePart(world, at, loadPointer(at + offset), static_cast<std::uint32_t>(size)));
+        const auto octets = static_cast<std::uint32_t>(size < UINT32_MAX ? size : UINT32_MAX);
+        return static_cast<const std::uint8_t*>(memory::readHandlePart(world, at, pointer, octets));
     }
 };
 
@@ -63,10 +68,19 @@ inline Value valueIn(VyrGlobal& world, const VyrTypeEntry& type, const void* pla
 // Octets of a type's place in what holds it.
 inline std::size_t placeSize(const VyrTypeEntry& type) { return type.flags & VYR_TYPE_POINTER ? sizeof(void*) : type.size; }
 
-// Octets of the links at the start of a list node or string segment. For lists with a header the application tells.
-std::size_t linkOctets(const VyrGlobal& world, const VyrTypeEntry& type);
+// How many units (bits, octets, characters, elements, arcs) the place of a value has room for. A value in a block of its own
+// has the room that it needs.
+inline std::uint64_t roomInPlace(const VyrTypeEntry& type)
+{
+    const bool ownBlock = type.flags & VYR_TYPE_POINTER || type.bound < 0;
+    return ownBlock ? UINT64_MAX : static_cast<std::uint64_t>(type.bound);
+}
 
-// Whether a pointer of this value's may stand for a marked object instead of octets.
-bool mayHoldObject(const VyrGlobal& world, const VyrTypeEntry& type);
+// The way through several parts of a value. Encoders that write from the end of an encoding to its front go backward.
+enum class Order : std::uint8_t
+{
+    forward,
+    backward
+};
 
 } // namespace vyr

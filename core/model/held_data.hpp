@@ -1,0 +1,31 @@
+// What a data pointer in a value stands for: octets, or an object that the application marked in their place (vyrMarkObj).
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "core/model/value.hpp"
+
+namespace vyr {
+
+struct HeldData
+{
+    const std::uint8_t* data; // nullptr for NULL, and for an object whose octets are not in memory
+    VyrObjectKind object;
+};
+
+// Whether data pointers of this type may name marked objects now.
+bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type);
+
+namespace detail {
+HeldData heldObject(const Value& owner, const std::uint8_t* pointer, std::size_t octets);
+}
+
+// pointer: as a value of the type holds it, octets of data behind it.
+inline HeldData heldData(const Value& owner, const std::uint8_t* pointer, std::size_t octets)
+{
+    if (owner.type.flags & VYR_TYPE_OBJECT_HANDLE) return detail::heldObject(owner, pointer, octets);
+    return {owner.mapped(pointer, octets), VYR_OBJECT_NONE};
+}
+
+} // namespace vyr

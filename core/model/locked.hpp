@@ -1,0 +1,39 @@
+// A block of the memory manager's, readable and writable for as long as this object lives.
+//
+//     const Locked node{world, handle};
+//     store<void*>(node.at(), nullptr);
+#pragma once
+
+#include <cstdint>
+
+#include "core/errors.hpp"
+#include "core/memory.hpp"
+
+namespace vyr {
+
+class Locked
+{
+public:
+    Locked(VyrGlobal& world, const void* handle)
+        : world_{world},
+          handle_{const_cast<void*>(handle)},
+          at_{handle ? static_cast<std::uint8_t*>(memory::lockHandle(world, handle_)) : nullptr}
+    {
+    }
+    Locked(const Locked&) = delete;
+    Locked& operator=(const Locked&) = delete;
+    ~Locked()
+    {
+        if (handle_ && !memory::plainHandles(world_)) quietly(world_, [&] { memory::endAccess(world_, handle_); });
+    }
+
+    std::uint8_t* at() const { return at_; } // nullptr for a NULL handle
+    void* handle() const { return handle_; }
+
+private:
+    VyrGlobal& world_;
+    void* handle_;
+    std::uint8_t* at_;
+};
+
+} // namespace vyr
