@@ -1,0 +1,70 @@
+/* The personnel record of X.690, Annex A, taken through the library: set a world up, encode the record by every encoding
+ * rule, end the world.
+ *
+ * personnel_table.h and personnel_table.c stand for what the ASN.1 compiler generates; the rest is what an application
+ * writes itself.
+ */
+#include <stdio.h>
+
+#include "personnel_table.h"
+
+static ChildInformation children[] = {
+    {.name = {"Ralph", "T", "Smith"}, .dateOfBirth = "19571111"},
+    {.name = {"Susan", "B", "Jones"}, .dateOfBirth = "19590717"},
+};
+
+static const PersonnelRecord record = {
+    .present = PersonnelRecord_children_present,
+    .name = {"John", "P", "Smith"},
+    .title = "Director",
+    .number = 51,
+    .dateOfHire = "19710917",
+    .nameOfSpouse = {"Mary", "T", "Smith"},
+    .children = {2, children},
+};
+
+static const struct
+{
+    const char *name;
+    uint32_t rules;
+} encodingRules[] = {
+    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER},
+};
+
+static void printOctets(const VyrBuf *encoding)
+{
+    for (uint32_t i = 0; i < encoding->length; i++)
+        printf("%02X%s", encoding->value[i], i % 32 == 31 || i + 1 == encoding->length ? "\n" : " ");
+}
+
+static void encodeRecord(VyrGlobal *world, const char *name, uint32_t rules)
+{
+    VyrBuf encoding = {0, NULL};
+
+    vyrSetEncodingRules(world, rules);
+    if (vyrEncode(world, PersonnelRecord_PDU, &record, &encoding) != 0) {
+        printf("%s: %s\n", name, vyrGetErrMsg(world));
+        return;
+    }
+    printf("%s: %u octets\n", name, (unsigned)encoding.length);
+    printOctets(&encoding);
+    vyrFreeBuf(world, encoding.value);
+}
+
+int main(void)
+{
+    VyrGlobal world;
+    int code = vyrinit(&world, &personnelTable);
+
+    if (code != 0) {
+        fprintf(stderr, "vyrinit: %s\n", vyrDescribeReturnCode(NULL, code));
+        return 1;
+    }
+    vyrSetUserPrint(&world, stdout, NULL); /* where the library prints */
+
+    for (size_t i = 0; i < sizeof encodingRules / sizeof *encodingRules; i++)
+        encodeRecord(&world, encodingRules[i].name, encodingRules[i].rules);
+
+    vyrterm(&world);
+    return 0;
+}
