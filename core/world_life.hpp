@@ -1,0 +1,16 @@
+// What the beginning, the duplication and the end of a world have in common.
+#pragma once
+
+#include <cstdint>
+
+#include "vyr/world.h"
+
+namespace vyr {
+
+// Makes a world blank but for the application's variable. Nothing is released.
+void clearWorld(VyrGlobal& world, std::uintptr_t userVar);
+
+// Releases what a world owns, or as much as there is of it: what was linked, the memory manager, the internal block.
+void releaseWorld(VyrGlobal& world);
+
+} // namespace vyr
