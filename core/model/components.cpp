@@ -1,5 +1,7 @@
 #include "core/model/components.hpp"
 
+#include <ranges>
+
 namespace vyr {
 
 const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field)
@@ -10,17 +12,15 @@ const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field)
 
 const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type)
 {
-    if (!keepsUnknown(table, type) || type.count == 0) return nullptr;
-    const VyrFieldEntry* const first = table.fields + type.index;
-    const VyrFieldEntry* const last = first + type.count - 1;
-    if (type.kind == VYR_KIND_CHOICE) return last;
+    const std::span<const VyrFieldEntry> fields = fieldsOf(table, type);
+    if (!keepsUnknown(table, type) || fields.empty()) return nullptr;
+    if (type.kind == VYR_KIND_CHOICE) return &fields.back();
 
-    // Only in a SEQUENCE may components of the root follow the additions.
-    constexpr std::uint8_t isAddition = VYR_FIELD_ADDITION | VYR_FIELD_GROUP;
-    for (const VyrFieldEntry* field = last;; --field) {
-        if (field->flags & isAddition) return field;
-        if (field == first || type.kind != VYR_KIND_SEQUENCE) return nullptr;
-    }
+    // In a SEQUENCE components of the root may follow the additions.
+    const auto candidates = type.kind == VYR_KIND_SEQUENCE ? fields : fields.last(1);
+    for (const VyrFieldEntry& field : candidates | std::views::reverse)
+        if (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) return &field;
+    return nullptr;
 }
 
 Component chosenAlternative(const Value& choice)

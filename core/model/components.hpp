@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <iterator>
+#include <span>
 
 #include "core/model/value.hpp"
 
@@ -34,6 +35,12 @@ struct Component
     bool hasValue() const { return state == State::present || state == State::unknown; }
     Value value() const { return valueIn(world, *type, place); }
 };
+
+// The field entries of a SET, SEQUENCE or CHOICE.
+inline std::span<const VyrFieldEntry> fieldsOf(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    return {table.fields + type.index, type.count};
+}
 
 // The plain name of a component in a table; nullptr when it has none.
 const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field);

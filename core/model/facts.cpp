@@ -9,22 +9,27 @@
 namespace vyr {
 namespace {
 
-// Pointers and heads of lists stand in the value table itself; everything else lies behind the slot's address.
+std::uint64_t unitsInPlace(const Value& value, std::uint64_t units) { return std::min(units, roomInPlace(value.type)); }
+
+} // namespace
+
 bool standsInSlot(const VyrTypeEntry& type)
 {
     const KindInfo& info = kindInfo(type);
     return type.flags & VYR_TYPE_POINTER || (info.isLinked() && !info.isString());
 }
 
-std::uint64_t unitsInPlace(const Value& value, std::uint64_t units) { return std::min(units, roomInPlace(value.type)); }
-
-} // namespace
+const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field)
+{
+    constexpr std::uint8_t hasDefault = VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
+    if ((field.flags & hasDefault) != hasDefault) return nullptr;
+    return table.values + field.valueSlot + (field.flags & VYR_FIELD_NAMED ? 1 : 0);
+}
 
 DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field)
 {
-    constexpr std::uint8_t hasDefault = VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
-    if ((field.flags & hasDefault) != hasDefault) return {};
-    const std::uintptr_t* const slot = table.values + field.valueSlot + (field.flags & VYR_FIELD_NAMED ? 1 : 0);
+    const std::uintptr_t* const slot = defaultSlot(table, field);
+    if (!slot) return {};
     if (*slot == 0) return {true, nullptr};
     return {true, standsInSlot(table.types[field.type]) ? slot : reinterpret_cast<const void*>(*slot)};
 }

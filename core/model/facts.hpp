@@ -25,6 +25,11 @@ struct DefaultValue
 };
 DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field);
 
+// The slot of the value table behind it; nullptr when there is none. Pointers and heads of lists stand in the slot itself, of
+// other values the slot holds the address.
+const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field);
+bool standsInSlot(const VyrTypeEntry& type);
+
 // ---- ENUMERATED ----
 
 struct Enumerators

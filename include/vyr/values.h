@@ -54,8 +54,8 @@ VYR_API void vyr_setDEFAULT(VyrGlobal *world, const VyrTypeEntry *type, void *va
 
 /* Calls visit for every separately allocated block of a value, contents before what holds them, the value itself last: a
  * routine that frees what it is given frees the value. Decoded values of open types are freed by the memory manager
- * instead. 0, or: 6 world or visit is NULL; 20 no control table; 33 the PDU number is out of range; 18 the value holds
- * something that can't be walked, and the walk stopped there. */
+ * instead. 0, or: 6 world or visit is NULL; 20 no control table; 33 the PDU number is out of range; 38 no memory manager; 18
+ * the value holds something that can't be walked, and the walk stopped there. */
 VYR_API int dpduWalk(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                      void (*visit)(VyrGlobal *world, void *block));
 
