@@ -26,7 +26,7 @@ public:
         const std::size_t fits = std::min(text.size(), this->room());
         std::memcpy(end_, text.data(), fits);
         advance(fits);
-        cut_ = cut_ || fits < text.size();
+        missing_ += text.size() - fits;
         return *this;
     }
     TextOut& operator<<(char character) { return *this << std::string_view{&character, 1}; }
@@ -44,7 +44,8 @@ public:
 
     std::size_t size() const { return static_cast<std::size_t>(end_ - begin_); }
     std::size_t room() const { return static_cast<std::size_t>(limit_ - end_); }
-    bool cut() const { return cut_; }
+    bool cut() const { return missing_ > 0; }
+    std::size_t missing() const { return missing_; } // characters that did not fit
     std::string_view text() const { return {begin_, size()}; }
 
     // Takes back what was written since size() was this.
@@ -52,7 +53,7 @@ public:
     {
         end_ = begin_ + size;
         *end_ = '\0';
-        cut_ = false;
+        missing_ = 0;
     }
 
 private:
@@ -65,7 +66,7 @@ private:
     char* begin_;
     char* end_;
     char* limit_;
-    bool cut_ = false;
+    std::size_t missing_ = 0;
 };
 
 } // namespace vyr

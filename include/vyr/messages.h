@@ -6,7 +6,10 @@
  *     if (vyrDecode(&world, &pdu, &input, &value) != 0)
  *         fputs(vyrGetErrMsg(&world), stderr);
  *
- *     D0048E: Field repeated: [1]; check field 'name' of PDU #1 'PersonnelRecord'.
+ *     D0031S: Inconsistent lengths; check field 'number' (type: EmployeeNumber) of PDU #1 'PersonnelRecord'.
+ *
+ * A message starts with D when a decoder wrote it, else with E, and ends with a newline. The place in the value is named from
+ * the inside out; a position in the input follows where the decoder knows one.
  */
 #ifndef VYR_MESSAGES_H
 #define VYR_MESSAGES_H
@@ -201,7 +204,8 @@ typedef struct VyrMessageRow
 extern VYR_API const VyrMessageRow vyrErrMsgs[308];
 
 /* The coders' error routine. Formats the message of a row and ends the running call: it does not return, except in a BER
- * decode that prints its messages, after a row that is not severe. detail points at 8 octets, or is a text. */
+ * decode that prints its messages, after a row that is not severe. Outside of calls it returns the row's code. detail points at
+ * 8 octets, or is a text. */
 VYR_API int vyrDenError(VyrGlobal *world, int row, const void *detail);
 
 /* Formats the message of a row outside a call into buffer, which has room for 512 octets, and returns its code. letter is 'E'

@@ -182,12 +182,13 @@ struct VyrGlobal
     void *walkSpare;
     void *runTimeTables;
 
-    void *moreSpareWords[70];
+    FILE *traceFile; /* vyrOpenTraceFile */
+    void *moreSpareWords[69];
 
     uint32_t compatFlags;
     uint16_t presetDecFlags;
     uint16_t unusedFlags;
-    FILE *savedPrintStream; /* while a trace file is open */
+    FILE *savedPrintStream; /* while a trace file is open: what it stands in for */
     VyrStreamPrint defaultPrintFunc;
     VyrUserPrint userPrint;
     void *critSect;

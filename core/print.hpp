@@ -1,0 +1,30 @@
+// Where printed text goes, for the trace window and for those who end or copy worlds. All others call vyrPrint.
+#pragma once
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "vyr/print.h"
+
+namespace vyr {
+
+// Prints as vprintf does, to the first of: the trace window, the application's print routines, the print stream. A world
+// without a print stream prints in its window only. Returns what the destination returns, the number of characters for a
+// stream.
+int printText(VyrGlobal& world, const char* format, std::va_list arguments);
+
+// What printing asks of the trace window. Whoever brings the window sets these; worlds have none before.
+struct TraceWindow
+{
+    int (*print)(VyrGlobal& world, const char* format, std::va_list arguments);
+    void (*warn)(VyrGlobal& world, const char* text, bool isError); // a message box, then the window is painted anew
+};
+extern TraceWindow traceWindow;
+
+// The print stream that the world has when its trace file is closed: what a world made after its model may print to.
+inline std::FILE* lastingPrintStream(const VyrGlobal& world)
+{
+    return world.traceFile && world.printStream == world.traceFile ? world.savedPrintStream : world.printStream;
+}
+
+} // namespace vyr
