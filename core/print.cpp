@@ -1,6 +1,6 @@
 #include "core/print.hpp"
 
-#include <cstring>
+#include <cstdio>
 #include <memory>
 #include <new>
 #include <tuple>

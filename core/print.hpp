@@ -1,8 +1,7 @@
-// Where printed text goes, for the trace window and for those who end or copy worlds. All others call vyrPrint.
+// Where printed text goes, for the trace window. All others call vyrPrint.
 #pragma once
 
 #include <cstdarg>
-#include <cstdio>
 
 #include "vyr/print.h"
 
@@ -20,11 +19,5 @@ struct TraceWindow
     void (*warn)(VyrGlobal& world, const char* text, bool isError); // a message box, then the window is painted anew
 };
 extern TraceWindow traceWindow;
-
-// The print stream that the world has when its trace file is closed: what a world made after its model may print to.
-inline std::FILE* lastingPrintStream(const VyrGlobal& world)
-{
-    return world.traceFile && world.printStream == world.traceFile ? world.savedPrintStream : world.printStream;
-}
 
 } // namespace vyr

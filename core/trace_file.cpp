@@ -1,6 +1,8 @@
+#include <cstdio>
 #include <utility>
 
 #include "core/print.hpp"
+#include "core/shared_blocks.hpp"
 #include "vyr/messages.h"
 
 using namespace vyr;
@@ -36,10 +38,12 @@ int vyrCloseTraceFile(VyrGlobal* world)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
     if (!world->traceFile) return 0;
-    world->printStream = lastingPrintStream(*world);
+    // The application may have set another stream in the meantime.
+    if (world->printStream == world->traceFile) world->printStream = world->savedPrintStream;
     world->savedPrintStream = nullptr;
-    // Whatever fclose says, the stream is gone. Text that was lost before shows in its error mark only.
     std::FILE* const file = std::exchange(world->traceFile, nullptr);
+    // Text that was lost before shows only here.
     const bool complete = !std::ferror(file);
-    return std::fclose(file) == 0 && complete ? 0 : VYR_RC_TRACE_FILE_CLOSE;
+    const bool closed = !letGo(file) || std::fclose(file) == 0;
+    return complete && closed ? 0 : VYR_RC_TRACE_FILE_CLOSE;
 }
