@@ -231,7 +231,7 @@ private:
         }
     }
 
-    int walkOpenType(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkOpenType(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         if (!vyrFreeOpenTypeEncoding) return 0;
         const OpenTypeParts parts = openTypeParts(valueAt(world_, type, at));
@@ -255,7 +255,7 @@ private:
         return memory::freePDU(world_, parts.pdu, decoded) == 0 ? 0 : VYR_RC_SERIOUS_ERROR;
     }
 
-    int walkContaining(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkContaining(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         const ContainedParts parts = containedParts(table_, type);
         if (const int result = walk(table_.types[parts.encoded->type], at + parts.encoded->offset)) return result;
