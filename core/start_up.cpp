@@ -132,11 +132,6 @@ int vyrinit(VyrGlobal* world, const VyrControlTable* controlTable)
     return code;
 }
 
-void vyrInitRootContext(VyrGlobal* world, const VyrControlTable* controlTable)
-{
-    if (world) world->controlTable = controlTable;
-}
-
 std::uint32_t vyrGetVyrGlobalSize() { return sizeof(VyrGlobal); }
 
 std::uint32_t vyrGetByteOffset(VyrGlobal* world) { return world ? world->byteOffset : ~std::uint32_t{0}; }

@@ -18,6 +18,7 @@
 #include "vyr/base.h"
 #include "vyr/coding.h"
 #include "vyr/control_table.h"
+#include "vyr/exer_table.h"
 #include "vyr/flags.h"
 #include "vyr/link.h"
 #include "vyr/memory.h"
