@@ -29,6 +29,9 @@
 extern "C" {
 #endif
 
+/* What vyrSetCompSizeEstimator installs: the most octets that the compress hook makes of plainLength octets. */
+typedef uint32_t (*VyrCompressEstimator)(VyrGlobal *world, uint32_t plainLength);
+
 /* What testObj answers, and what markObj is asked to mark. */
 enum VyrObjectKind
 {

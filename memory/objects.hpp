@@ -1,0 +1,47 @@
+// Marked objects: tokens that stand in values and buffers in place of the address of octets.
+//
+// A value may be encoded by another world than the one that marked its objects, by a duplicate on another thread or by the one
+// that encodes a contained value. So all worlds share one list of tokens. It is asked for every string that might be an object,
+// which costs next to nothing while there are none.
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+
+#include "vyr/memory_manager.h"
+
+namespace vyr::dmem {
+
+struct MarkedObject
+{
+    VyrObjectKind kind = VYR_OBJECT_NONE;
+    void* what = nullptr; // the octets in memory, or the name of the file
+};
+
+extern std::atomic<std::size_t> markedObjects;
+
+MarkedObject lookUp(const void* token);
+bool remove(VyrGlobal& world, const void* token);
+
+// What a token stands for; kind VYR_OBJECT_NONE for any other pointer, which is not read.
+inline MarkedObject markedObject(const void* pointer)
+{
+    return markedObjects.load(std::memory_order_relaxed) == 0 ? MarkedObject{} : lookUp(pointer);
+}
+
+// False when the pointer is no token.
+inline bool unmark(VyrGlobal& world, const void* pointer)
+{
+    return markedObjects.load(std::memory_order_relaxed) != 0 && remove(world, pointer);
+}
+
+// Unmarks all objects that a world has marked.
+void unmarkAll(VyrGlobal& world);
+
+void* markObj(VyrGlobal* world, int kind, void* what);
+int unmarkObj(VyrGlobal* world, void* object);
+void* getObj(VyrGlobal* world, void* object);
+int testObj(VyrGlobal* world, const void* object);
+int freeObjectStack(VyrGlobal* world);
+
+} // namespace vyr::dmem
