@@ -1,0 +1,93 @@
+#include "tests/support/table_types.hpp"
+
+namespace vyr::test {
+
+Type Type::heldIn(const Shape& shape) const
+{
+    const bool pointer = shape.form == Form::pointer;
+    const Shape& held = pointer ? *shape.element : shape;
+    if (parts && this->shape && this->shape != &held)
+        cannot("a value of " + name + " is held in another struct than the one described");
+    Type type = *this;
+    type.isPointer = pointer;
+    type.shape = &held;
+    return type;
+}
+
+Type Type::named(std::string_view name) const
+{
+    Type type = *this;
+    type.name = name;
+    return type;
+}
+
+Type Type::implicitTag(Tag tag) const
+{
+    Type type = *this;
+    type.taggings.push_back({tag.code, false});
+    return type;
+}
+
+Type Type::explicitTag(Tag tag) const
+{
+    Type type = *this;
+    type.taggings.push_back({tag.code, true});
+    return type;
+}
+
+Type Type::constrained(const Constraint& more) const
+{
+    Type type = *this;
+    type.constraint = std::make_shared<Constraint>(constraint ? *constraint & more : more);
+    return type;
+}
+
+Type Type::range(std::optional<Number> lower, std::optional<Number> upper) const
+{
+    return constrained(test::range(std::move(lower), std::move(upper)));
+}
+
+Type Type::size(std::optional<Number> lower, std::optional<Number> upper) const
+{
+    return constrained(sizeIs(test::range(std::move(lower), std::move(upper))));
+}
+
+Type Type::from(std::string_view characters) const { return constrained(test::from(characters)); }
+
+Type Type::extensible() const
+{
+    if (!constraint) return with(VYR_TYPE_EXTENSIBLE);
+    Type type = *this;
+    type.constraint = std::make_shared<Constraint>(constraint->extensible());
+    return type;
+}
+
+Type Type::names(std::vector<NamedNumber> names) const
+{
+    Type type = *this;
+    type.namedNumbers = std::move(names);
+    return type;
+}
+
+Type Type::padded() const
+{
+    Type type = *this;
+    type.isPadded = true;
+    return type;
+}
+
+Type Type::magnitude() const
+{
+    Type type = *this;
+    type.isMagnitude = true;
+    return type;
+}
+
+Type Type::with(unsigned flags) const
+{
+    Type type = *this;
+    type.flags |= static_cast<std::uint16_t>(flags);
+    return type;
+}
+
+} // namespace vyr::test

@@ -1,0 +1,233 @@
+// Types and components as a test describes them, on their way into a control table. table_builder.hpp makes them.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tests/support/table_constraints.hpp"
+#include "tests/support/value_forms.hpp"
+
+namespace vyr::test {
+
+// A tag as the control table holds it. A plain number is a context-specific tag.
+struct Tag
+{
+    constexpr Tag(int number) : Tag{0x8000, number} {}
+    static constexpr Tag universal(int number) { return {0x0000, number}; }
+    static constexpr Tag application(int number) { return {0x4000, number}; }
+    static constexpr Tag privateUse(int number) { return {0xC000, number}; }
+
+    std::uint16_t code;
+
+private:
+    constexpr Tag(int tagClass, int number) : code{static_cast<std::uint16_t>(tagClass | number)} {}
+};
+
+// An enumerator, a named number or a named bit.
+struct NamedNumber
+{
+    std::string name;
+    std::int32_t number;
+    friend bool operator==(const NamedNumber&, const NamedNumber&) = default;
+};
+
+enum class Asn1 : std::uint8_t
+{
+    boolean,
+    integer,
+    bitString,
+    octetString,
+    null,
+    objectIdentifier,
+    relativeOid,
+    real,
+    enumerated,
+    restrictedString,
+    utcTime,
+    generalizedTime,
+    time,
+    any,
+    openType,
+    deferred,
+    containing,
+    sequence,
+    set,
+    choice,
+    embeddedPdv,
+    characterString,
+    sequenceOf,
+    setOf
+};
+
+struct Parts;
+
+// Every function returns a changed copy, so one description serves many components.
+class Type
+{
+public:
+    Type(Asn1 asn1, int universalTag, Parts* parts = nullptr)
+        : asn1{asn1}, universalTag{static_cast<std::uint16_t>(universalTag)}, parts{parts}
+    {
+    }
+
+    // The C++ type that holds the values. Components get it from their member.
+    template <class T>
+    Type as() const
+    {
+        return heldIn(shapeOf<T>);
+    }
+
+    Type named(std::string_view name) const; // a name string, attributes included
+    Type implicitTag(Tag tag) const;
+    Type explicitTag(Tag tag) const;
+
+    // Constraints, on top of those there are. An empty bound is MIN or MAX.
+    Type range(std::optional<Number> lower, std::optional<Number> upper) const;
+    Type size(std::optional<Number> lower, std::optional<Number> upper) const;
+    Type size(const Number& exactly) const { return size(exactly, exactly); }
+    Type from(std::string_view characters) const;
+    Type constrained(const Constraint& more) const;
+    Type extensible() const; // "..." behind them
+
+    Type names(std::vector<NamedNumber> names) const; // of an INTEGER's numbers or a BIT STRING's bits
+    Type padded() const;                              // a string in an array is filled with spaces, not ended by a NUL
+    Type magnitude() const;                           // a huge INTEGER has no sign
+    Type with(unsigned flags) const;                  // more VyrTypeFlags
+
+    // ---- For the builder ----
+
+    struct Tagging
+    {
+        std::uint16_t tag;
+        bool isExplicit;
+        friend bool operator==(const Tagging&, const Tagging&) = default;
+    };
+
+    Asn1 asn1;
+    std::uint16_t universalTag;   // 0: none
+    Parts* parts = nullptr;       // of types that consist of others; the builder owns them
+    const Shape* shape = nullptr; // of a value, or of what the pointer to it points to
+    bool isPointer = false;
+    bool isPadded = false;
+    bool isMagnitude = false;
+    std::uint16_t flags = 0; // VyrTypeFlags
+    std::string name;
+    std::vector<Tagging> taggings; // innermost first
+    std::vector<NamedNumber> namedNumbers;
+    std::shared_ptr<const Constraint> constraint;
+
+    Type heldIn(const Shape& shape) const;
+    friend bool operator==(const Type&, const Type&) = default;
+};
+
+// Where the presence map tells that a component is there: a mask for maps of 1, 2 and 4 octets, or a bit number for any.
+struct Presence
+{
+    template <std::integral Mask>
+    constexpr Presence(Mask mask) : mask{static_cast<std::uint32_t>(mask)}
+    {
+    }
+    static constexpr Presence bit(int number)
+    {
+        Presence presence{0};
+        presence.number = number;
+        return presence;
+    }
+
+    std::uint32_t mask;
+    int number = -1;
+};
+
+// A component or alternative, a group of additions, or "...".
+struct Field
+{
+    enum class Role : std::uint8_t
+    {
+        component,
+        group,
+        more,
+        unknown // holds what a newer version sends
+    };
+
+    Role role = Role::component;
+    std::uint8_t flags = 0; // VyrFieldFlags
+    std::uint32_t offset = 0;
+    std::string name;
+    std::optional<Type> type;
+    std::optional<Presence> presence;
+    std::vector<std::uint8_t> defaultValue; // as it lies in memory; empty: zero octets
+    std::vector<Field> members;             // of a group
+};
+
+template <class Member>
+struct FieldOf : Field
+{
+    // Without a presence bit the component is a pointer, absent when NULL.
+    FieldOf optional() { return with(VYR_FIELD_OPTIONAL); }
+    FieldOf optional(Presence bit) { return with(VYR_FIELD_OPTIONAL).present(bit); }
+
+    // The same for additions that are neither OPTIONAL nor DEFAULT.
+    FieldOf present(Presence bit)
+    {
+        presence = bit;
+        return *this;
+    }
+
+    // What the value points to must outlive the table.
+    FieldOf defaultsTo(const Member& value)
+    {
+        defaultValue.resize(sizeof value);
+        std::memcpy(defaultValue.data(), &value, sizeof value);
+        return with(VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT);
+    }
+    FieldOf defaultsToZero() { return with(VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT); } // NULL stands in the table
+
+    FieldOf removed() { return with(VYR_FIELD_DEFAULT); } // from the specification
+    FieldOf unnamed()
+    {
+        flags &= ~VYR_FIELD_NAMED;
+        return *this;
+    }
+    FieldOf with(unsigned moreFlags)
+    {
+        flags |= static_cast<std::uint8_t>(moreFlags);
+        return *this;
+    }
+};
+
+// What a type consists of.
+struct Parts
+{
+    std::vector<Field> fields; // of a SEQUENCE, SET or CHOICE
+    bool isComplete = false;   // they are known
+    bool automaticTags = false;
+    bool anyOrder = false;
+    bool tagsInExtParms = false;
+
+    std::vector<Type> types; // the element; the contained type's string and itself; the deferred type
+    std::string elementName;
+    int number = 0; // encoding rules of a contained value; kind of a deferred one
+
+    std::vector<NamedNumber> root, additions; // of an ENUMERATED
+    bool isExtensible = false;
+
+    // What the entries of the type say of its components, once they are in the table.
+    struct Place
+    {
+        std::uint16_t firstField = 0;
+        std::uint16_t count = 0;
+        std::uint16_t additions = 0;
+        std::uint16_t dataOffset = 0;
+        std::uint32_t tagLists = 0;
+        bool isExtensible = false;
+    };
+    std::optional<Place> place;
+};
+
+} // namespace vyr::test
