@@ -24,6 +24,7 @@
 #include "vyr/memory.h"
 #include "vyr/memory_manager.h"
 #include "vyr/messages.h"
+#include "vyr/oid.h"
 #include "vyr/print.h"
 #include "vyr/settings.h"
 #include "vyr/values.h"

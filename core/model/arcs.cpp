@@ -64,19 +64,23 @@ std::optional<std::uint64_t> Arcs::nextEncoded()
     if (left_ == 0 || malformed_) return std::nullopt;
 
     std::uint64_t arc = 0;
+    std::uint64_t bit65 = 0; // set only by 2 and a second arc close to 2^64
     std::uint8_t octet = 0x80;
     while (octet & 0x80) {
-        if (left_ == 0 || arc >> 57 != 0) {
+        if (left_ == 0 || bit65 || arc >> 57 > (firstPair_ ? 1 : 0)) {
             malformed_ = true;
             return std::nullopt;
         }
+        bit65 = arc >> 57;
         octet = *at_++;
         --left_;
         arc = arc << 7 | (octet & 0x7F);
     }
     if (!firstPair_) return arc;
     firstPair_ = false;
-    const std::uint64_t first = std::min<std::uint64_t>(arc / 40, 2);
+    malformed_ = bit65 && arc >= 80;
+    if (malformed_) return std::nullopt;
+    const std::uint64_t first = bit65 ? 2 : std::min<std::uint64_t>(arc / 40, 2);
     second_ = arc - 40 * first;
     return first;
 }

@@ -1,0 +1,40 @@
+// OID-IRI and RELATIVE-OID-IRI values: texts like /ISO/Member-Body/840, held as character strings in UTF-8.
+//
+// Coders call checkIri. The constraint checker, which decides later what becomes of a fault, calls findIriFault.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "core/errors.hpp"
+#include "core/text_out.hpp"
+
+namespace vyr {
+
+enum class Iri : std::uint8_t
+{
+    relative,
+    absolute
+};
+
+// The form that a character string type holds, by its universal tag: 35 OID-IRI, 36 RELATIVE-OID-IRI.
+constexpr Iri iriForm(std::uint32_t subKind) { return subKind == 35 ? Iri::absolute : Iri::relative; }
+
+struct IriFault
+{
+    Row row;
+    std::string_view quoted; // what the message shows: the whole value, or one arc of it
+    std::size_t at;          // the place of the fault in there
+};
+
+std::optional<IriFault> findIriFault(std::string_view text, Iri form);
+
+// Writes what is quoted, at most 127 characters: of a longer text the surroundings of the fault.
+void quote(TextOut& out, const IriFault& fault);
+
+// Reports a fault. Returns whether there is none, for the message may come back.
+bool checkIri(VyrGlobal& world, std::string_view text, Iri form);
+
+} // namespace vyr
