@@ -61,16 +61,9 @@ Type TableBuilder::setOf(const Type& element, std::string_view elementName)
     return list(Asn1::setOf, 17, element, elementName);
 }
 
-Type TableBuilder::begin(Asn1 asn1, int universalTag, std::string_view name)
+Type TableBuilder::structure(Asn1 asn1, int universalTag, std::string_view name, const Shape& shape)
 {
-    return Type{asn1, universalTag, &parts_.emplace_back(options_)}.named(name);
-}
-
-void TableBuilder::complete(const Type& type, std::initializer_list<Field> fields)
-{
-    type.parts->fields = fields;
-    type.parts->isComplete = true;
-    if (type.parts->automaticTags) tagAutomatically(type.parts->fields);
+    return Type{asn1, universalTag, &parts_.emplace_back(options_)}.named(name).heldIn(shape);
 }
 
 Field TableBuilder::more() const

@@ -9,7 +9,7 @@
 //     };
 //
 //     TableBuilder t;
-//     const Type person = t.sequence<Person>("Person", {
+//     const Type person = t.sequence<Person>("Person").fields({
 //         t.field("name", t.utf8String(), &Person::name),
 //         t.field("age", t.integer().range(0, 120), &Person::age).optional(Person::agePresent),
 //     });
@@ -21,7 +21,7 @@
 //
 // Extensible types are written as in ASN.1, with more() for "..." and group() for "[[ ]]":
 //
-//     t.sequence<S>("S", {t.field("a", ...), t.more(), t.field("b", ...), t.group({t.field("c", ...)}), t.more(), ...})
+//     t.sequence<S>("S").fields({t.field("a", ...), t.more(), t.field("b", ...), t.group({t.field("c", ...)}), t.more(), ...})
 //
 // What can't be held or told apart as described ends the test with a std::logic_error that says why. The records keep their
 // addresses when types are added.
@@ -93,44 +93,52 @@ public:
     Type containing(const Type& string, const Type& type, int rules = -1);
 
     // ---- Structured types ----
-    template <class T>
-    Type sequence(std::string_view name, std::initializer_list<Field> fields)
-    {
-        return structure<T>(Asn1::sequence, 16, name, fields);
-    }
-    template <class T>
-    Type set(std::string_view name, std::initializer_list<Field> fields)
-    {
-        return structure<T>(Asn1::set, 17, name, fields);
-    }
-    template <class T>
-    Type choice(std::string_view name, std::initializer_list<Field> alternatives)
-    {
-        return structure<T>(Asn1::choice, 0, name, alternatives);
-    }
-    template <class T>
-    Type embeddedPdv(std::string_view name, std::initializer_list<Field> fields)
-    {
-        return structure<T>(Asn1::embeddedPdv, 11, name, fields);
-    }
-    template <class T>
-    Type characterString(std::string_view name, std::initializer_list<Field> fields)
-    {
-        return structure<T>(Asn1::characterString, 29, name, fields);
-    }
 
-    // A type that contains itself begins without fields and gets them when the C++ variable exists.
+    // Their fields follow: t.sequence<T>("T").fields({...}). A type that contains itself gets them when its variable exists:
+    //     const Type tree = t.sequence<Tree>("Tree");
+    //     tree.fields({t.field("left", tree, &Tree::left).optional(), ...});
     template <class T>
     Type sequence(std::string_view name)
     {
-        return begin(Asn1::sequence, 16, name).template as<T>();
+        return structure(Asn1::sequence, 16, name, shapeOf<T>);
+    }
+    template <class T>
+    Type set(std::string_view name)
+    {
+        return structure(Asn1::set, 17, name, shapeOf<T>);
     }
     template <class T>
     Type choice(std::string_view name)
     {
-        return begin(Asn1::choice, 0, name).template as<T>();
+        return structure(Asn1::choice, 0, name, shapeOf<T>);
     }
-    void complete(const Type& type, std::initializer_list<Field> fields);
+    template <class T>
+    Type embeddedPdv(std::string_view name)
+    {
+        return structure(Asn1::embeddedPdv, 11, name, shapeOf<T>);
+    }
+    template <class T>
+    Type characterString(std::string_view name)
+    {
+        return structure(Asn1::characterString, 29, name, shapeOf<T>);
+    }
+
+    // Short for types of a line.
+    template <class T>
+    Type sequence(std::string_view name, std::initializer_list<Field> fields)
+    {
+        return sequence<T>(name).fields(fields);
+    }
+    template <class T>
+    Type set(std::string_view name, std::initializer_list<Field> fields)
+    {
+        return set<T>(name).fields(fields);
+    }
+    template <class T>
+    Type choice(std::string_view name, std::initializer_list<Field> alternatives)
+    {
+        return choice<T>(name).fields(alternatives);
+    }
 
     // elementName: what messages and printed values call an element.
     Type sequenceOf(const Type& element, std::string_view elementName = {});
@@ -205,21 +213,13 @@ public:
                                  std::vector<VyrConstraintNode> start = {});
 
 private:
-    template <class T>
-    Type structure(Asn1 asn1, int universalTag, std::string_view name, std::initializer_list<Field> fields)
-    {
-        const Type type = begin(asn1, universalTag, name).template as<T>();
-        complete(type, fields);
-        return type;
-    }
-
     template <class T, class Member>
     static std::uint32_t offsetOf(Member T::*member)
     {
         return static_cast<std::uint32_t>(std::bit_cast<std::ptrdiff_t>(member)); // that is what a pointer to a member holds
     }
 
-    Type begin(Asn1 asn1, int universalTag, std::string_view name);
+    Type structure(Asn1 asn1, int universalTag, std::string_view name, const Shape& shape);
     Type list(Asn1 asn1, int universalTag, const Type& element, std::string_view elementName);
     Type unknownAdditions();
     Type unknownAlternative();

@@ -48,12 +48,12 @@ TEST(TableBuilder, placesComponentsWhereTheStructHasThem)
 {
     TableBuilder t;
     const Type person = t.sequence<Person>("Person");
-    t.complete(person, {
-                           t.field("name", t.utf8String(), &Person::name),
-                           t.field("age", t.integer().range(0, 120), &Person::age).optional(Person::agePresent),
-                           t.field("nick", t.ia5String().size(1, 8), &Person::nick).optional(Person::nickPresent),
-                           t.field("children", t.sequenceOf(person), &Person::children).optional(),
-                       });
+    person.fields({
+        t.field("name", t.utf8String(), &Person::name),
+        t.field("age", t.integer().range(0, 120), &Person::age).optional(Person::agePresent),
+        t.field("nick", t.ia5String().size(1, 8), &Person::nick).optional(Person::nickPresent),
+        t.field("children", t.sequenceOf(person), &Person::children).optional(),
+    });
     const VyrTypeEntry& type = t.entry(person);
     const VyrControlTable& table = t.pdu(person).table();
 
@@ -93,15 +93,15 @@ TEST(TableBuilder, listsTagsForEachPosition)
 {
     TableBuilder t;
     t.automaticTags();
-    const Type type = t.sequence<Numbers>("Numbers", {
-                                                         t.field("a", t.integer(), &Numbers::a).optional(0x80),
-                                                         t.field("b", t.integer(), &Numbers::b),
-                                                         t.more(),
-                                                         t.field("c", t.integer(), &Numbers::c).present(0x40),
-                                                         t.field("d", t.integer(), &Numbers::d).optional(0x20),
-                                                         t.more(),
-                                                         t.field("e", t.integer(), &Numbers::e),
-                                                     });
+    const Type type = t.sequence<Numbers>("Numbers").fields({
+        t.field("a", t.integer(), &Numbers::a).optional(0x80),
+        t.field("b", t.integer(), &Numbers::b),
+        t.more(),
+        t.field("c", t.integer(), &Numbers::c).present(0x40),
+        t.field("d", t.integer(), &Numbers::d).optional(0x20),
+        t.more(),
+        t.field("e", t.integer(), &Numbers::e),
+    });
     const VyrTypeEntry& entry = t.entry(type);
     const VyrControlTable& table = t.table();
     const std::uint16_t* const positions = table.tags + entry.subKind;

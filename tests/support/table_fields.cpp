@@ -80,12 +80,14 @@ bool isPointer(const Type& type)
     return type.isPointer || type.shape->form == Form::list || type.shape->form == Form::doubleList;
 }
 
-// The DEFAULT value itself for what is a pointer, else its address.
+// The DEFAULT value itself for what is held through a pointer and for lists of elements or arcs, else its address.
 std::uintptr_t defaultSlot(TableRecords& records, const Component& component)
 {
     const std::vector<std::uint8_t>& value = component.field->defaultValue;
     if (value.empty()) return 0;
-    if (isPointer(component.type)) {
+    const Asn1 asn1 = component.type.asn1;
+    const bool isList = asn1 == Asn1::sequenceOf || asn1 == Asn1::setOf || asn1 == Asn1::objectIdentifier;
+    if (component.type.isPointer || (isList && isPointer(component.type))) {
         std::uintptr_t pointer;
         std::memcpy(&pointer, value.data(), sizeof pointer);
         return pointer;
@@ -123,7 +125,7 @@ const Parts::Place& placeComponents(TableBuilder& t, const Type& type)
 {
     Parts& parts = *type.parts;
     if (parts.place) return *parts.place;
-    if (!parts.isComplete) cannot(type.name + " has no components yet: complete()");
+    if (!parts.isComplete) cannot(type.name + " has no components yet: fields()");
 
     Layout layout = layOut(type);
     std::vector<Component>& components = layout.components;

@@ -1,5 +1,7 @@
 #include "tests/support/table_types.hpp"
 
+#include "tests/support/table_tags.hpp"
+
 namespace vyr::test {
 
 Type Type::heldIn(const Shape& shape) const
@@ -12,6 +14,15 @@ Type Type::heldIn(const Shape& shape) const
     type.isPointer = pointer;
     type.shape = &held;
     return type;
+}
+
+Type Type::fields(std::initializer_list<Field> fields) const
+{
+    if (parts->isComplete) cannot(name + " gets its components twice");
+    parts->fields = fields;
+    parts->isComplete = true;
+    if (parts->automaticTags) tagAutomatically(parts->fields);
+    return *this;
 }
 
 Type Type::named(std::string_view name) const

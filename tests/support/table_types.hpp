@@ -4,6 +4,7 @@
 #include <concepts>
 #include <cstdint>
 #include <cstring>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -65,6 +66,7 @@ enum class Asn1 : std::uint8_t
     setOf
 };
 
+struct Field;
 struct Parts;
 
 // Every function returns a changed copy, so one description serves many components.
@@ -82,6 +84,9 @@ public:
     {
         return heldIn(shapeOf<T>);
     }
+
+    // The components or alternatives of a type that was begun without.
+    Type fields(std::initializer_list<Field> fields) const;
 
     Type named(std::string_view name) const; // a name string, attributes included
     Type implicitTag(Tag tag) const;
