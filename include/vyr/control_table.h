@@ -211,7 +211,8 @@ typedef struct VyrControlTable
     const uint16_t *pduMap; /* type index of each PDU number, or VYR_NO_TYPE */
     const VyrTypeEntry *types;
     const VyrFieldEntry *fields;
-    const uintptr_t *values; /* names, DEFAULT values, ENUMERATED tables */
+    const uintptr_t *values; /* names, DEFAULT values, ENUMERATED tables, alphabets. Start-up writes into what alphabets
+                                point to: the index tables of PER */
     const uint16_t *tags;    /* class << 14 | number */
     const VyrConstraintNode *constraints;
     const void *componentConstraints; /* of WITH COMPONENTS */

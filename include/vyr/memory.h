@@ -1,4 +1,7 @@
-/* Memory, files and marked objects. */
+/* Memory, files and marked objects.
+ *
+ * Without a world, and for a world without a memory manager (before vyrinit, after vyrterm), functions that return a code
+ * answer 6 and 38, those that return a pointer NULL, and the others do nothing. */
 #ifndef VYR_MEMORY_H
 #define VYR_MEMORY_H
 
@@ -31,7 +34,7 @@ VYR_API void *vyrReallocMem(void *block, size_t size);
 
 /* Gives the world another memory manager: kind 0 the default (vyrdmem), 5 the library called name. The others (1, 2, 4, 6)
  * are not shipped. Returns its module, or NULL when it can't be loaded; the world then keeps the manager it had, unless the
- * new one was found and failed to start. Free values and encodings before. */
+ * new one was found and failed to start. Free values and encodings before, and set allocation routines of your own again. */
 VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name);
 
 /* Marked objects: a value whose type allows it may hold what vyrMarkObj returns in place of the address of its octets.

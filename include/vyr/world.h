@@ -256,7 +256,8 @@ VYR_API int vyrinit(VyrGlobal *world, const VyrControlTable *controlTable);
  * source. Codes as for vyrinit. */
 VYR_API int vyrDupWorld(VyrGlobal *source, VyrGlobal *destination);
 
-/* Ends a world. Values and encodings that it made stay the caller's. A world not set up is left alone. */
+/* Ends a world. Values and encodings that it made stay the caller's, but only another world can free them from then on. A world
+ * not set up is left alone. */
 VYR_API void vyrterm(VyrGlobal *world);
 
 /* Only stores the control table, for functions that need nothing else of a world. */
