@@ -51,7 +51,8 @@ struct DefaultRules
     Family family;
 };
 
-// The first that is there is the default of a specification with one family of rules.
+// A specification with several families of rules starts with BER when its coder is linked, any other with the first of these
+// that is there.
 constexpr DefaultRules preference[] = {
     {RulesBit::oer, VYR_OER, Family::oer},
     {RulesBit::ber, VYR_BER, Family::ber},
