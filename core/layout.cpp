@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <type_traits>
 
+#include "vyr/exer_table.h"
 #include "vyr/link.h"
 #include "vyr/memory_manager.h"
 #include "vyr/messages.h"
@@ -79,4 +80,9 @@ static_assert(sizeof(VyrOpenTypeValue) == 16);
 static_assert(offsetof(VyrExtParms, countOffset) == 24);
 static_assert(offsetof(VyrExtParms, tailOffset) == 28);
 static_assert(offsetof(VyrExtParms, componentTags) == 32);
+static_assert(sizeof(VyrExerNamespace) == 12);
+static_assert(sizeof(VyrExerTable) == 48);
+static_assert(offsetof(VyrExerTable, namespaceCount) == 16);
+static_assert(offsetof(VyrExerTable, rootNames) == 32);
+static_assert(offsetof(VyrExerTable, basePrefix) == 40);
 #endif
