@@ -43,7 +43,7 @@ static void encodeRecord(VyrGlobal *world, const char *name, uint32_t rules)
 
     vyrSetEncodingRules(world, rules);
     if (vyrEncode(world, PersonnelRecord_PDU, &record, &encoding) != 0) {
-        printf("%s: %s\n", name, vyrGetErrMsg(world));
+        printf("%s: %s", name, vyrGetErrMsg(world));
         return;
     }
     printf("%s: %u octets\n", name, (unsigned)encoding.length);
@@ -60,7 +60,7 @@ int main(void)
         fprintf(stderr, "vyrinit: %s\n", vyrDescribeReturnCode(NULL, code));
         return 1;
     }
-    vyrSetUserPrint(&world, stdout, NULL); /* where the library prints */
+    printf("PDU %d is %s.\n", PersonnelRecord_PDU, name_of(vyrGetPDUName(&world, personnelTable.pduMap[0])));
 
     for (size_t i = 0; i < sizeof encodingRules / sizeof *encodingRules; i++)
         encodeRecord(&world, encodingRules[i].name, encodingRules[i].rules);
