@@ -1,8 +1,12 @@
 #include "tests/support/table_builder.hpp"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
 #include <span>
+
+#include "core/model/kind.hpp"
 
 namespace vyr::test {
 namespace {
@@ -80,6 +84,129 @@ TEST(TableBuilder, placesComponentsWhereTheStructHasThem)
     EXPECT_EQ(children.kind, VYR_KIND_SEQUENCE_OF_LINK);
     EXPECT_EQ(children.dataOffset, offsetof(Node<Person>, element));
     EXPECT_EQ(&table.types[children.index], &type) << "a type that contains itself has one entry";
+}
+
+// ---- Every kind, in every C++ type that holds it ----
+
+constexpr std::uint32_t P = sizeof(void*);
+
+struct Kind
+{
+    int kind;
+    Type type;
+    std::uint32_t size, lenWidth, dataOffset, count;
+    std::int32_t bound = -1;
+};
+
+std::vector<Kind> kinds(TableBuilder& t)
+{
+    const Type text = t.ia5String();
+    const Type bits = t.bitString();
+    const Type octets = t.octetString();
+    const Type oid = t.objectIdentifier();
+    const Type list = t.sequenceOf(t.integer());
+    const Type set = t.setOf(t.integer());
+    const Type one = t.enumerated({{"one", 1}});
+    using Octet = std::uint8_t;
+    using Number = std::int16_t;
+    return {
+        {VYR_KIND_INTEGER, t.integer().as<std::int16_t>(), 2, 2, 0, 0},
+        {VYR_KIND_INTEGER_UNSIGNED, t.integer().as<std::uint64_t>(), 8, 8, 0, 0},
+        {VYR_KIND_HUGE_INTEGER, t.integer().as<Counted<Octet>>(), 2 * P, 4, P, 0},
+        {VYR_KIND_ENUMERATED, one.as<std::int8_t>(), 1, 1, 0, 0},
+        {VYR_KIND_ENUMERATED_UNSIGNED, one.as<std::uint32_t>(), 4, 4, 0, 0},
+        {VYR_KIND_BOOLEAN, t.boolean().as<bool>(), 1, 1, 0, 0},
+        {VYR_KIND_NULL, t.null().as<char>(), 1, 0, 0, 0},
+        {VYR_KIND_REAL, t.real().as<double>(), 8, 8, 0, 0},
+        {VYR_KIND_REAL, t.real().as<float>(), 4, 4, 0, 0},
+        {VYR_KIND_REAL_DECIMAL, t.real().as<char[20]>(), 20, P, 0, 0, 20},
+        {VYR_KIND_REAL_MIXED, t.real().as<MixedReal>(), 16, 2, 8, 0},
+
+        {VYR_KIND_BIT_STRING_INT, bits.as<std::uint16_t>(), 2, 2, 0, 0, 16},
+        {VYR_KIND_BIT_STRING_PAD, bits.size(12).as<Octet[2]>(), 2, 4, 0, 0, 12},
+        {VYR_KIND_BIT_STRING_UNBND, bits.as<Counted<Octet, std::uint16_t>>(), 2 * P, 2, P, 0},
+        {VYR_KIND_BIT_STRING_VARYING, bits.as<Varying<Octet, 3, std::uint16_t>>(), 6, 2, 2, 0, 24},
+        {VYR_KIND_BIT_STRING_LINK_UNBND, bits.as<Node<Counted<Octet>>*>(), P, 4, 2 * P, 0},
+        {VYR_KIND_BIT_STRING_LINK_VARYING, bits.as<Node<Varying<Octet, 4>>*>(), P, 4, P + 4, 0, 32},
+        {VYR_KIND_BIT_STRING_DLINK_UNBND, bits.as<DoubleNode<Counted<Octet>>*>(), P, 4, 3 * P, 0},
+        {VYR_KIND_BIT_STRING_DLINK_VARYING, bits.as<DoubleNode<Varying<Octet, 4>>*>(), P, 4, 2 * P + 4, 0, 32},
+
+        {VYR_KIND_OCTET_STRING_UNBND, octets.as<Counted<Octet>>(), 2 * P, 4, P, 0},
+        {VYR_KIND_OCTET_STRING_VARYING, octets.as<Varying<Octet, 5, Octet>>(), 6, 1, 1, 0, 5},
+        {VYR_KIND_OCTET_STRING_LINK_UNBND, octets.as<Node<Counted<Octet>>*>(), P, 4, 2 * P, 0},
+        {VYR_KIND_OCTET_STRING_LINK_VARYING, octets.as<Node<Varying<Octet, 4>>*>(), P, 4, P + 4, 0, 4},
+        {VYR_KIND_OCTET_STRING_DLINK_UNBND, octets.as<DoubleNode<Counted<Octet>>*>(), P, 4, 3 * P, 0},
+        {VYR_KIND_OCTET_STRING_DLINK_VARYING, octets.as<DoubleNode<Varying<Octet, 4>>*>(), P, 4, 2 * P + 4, 0, 4},
+
+        {VYR_KIND_CHAR_STRING_PAD, text.padded().as<char[5]>(), 5, 4, 0, 7, 5},
+        {VYR_KIND_CHAR_STRING_VARYING, text.as<Varying<char, 4>>(), 8, 4, 4, 7, 4},
+        {VYR_KIND_CHAR_STRING_NLLTRM, text.as<char[5]>(), 5, 4, 0, 7, 5},
+        {VYR_KIND_CHAR_STRING_NLLTRM, text.as<char*>(), 1, 4, 0, 7},
+        {VYR_KIND_CHAR_STRING_UNBND, text.as<Counted<char>>(), 2 * P, 4, P, 7},
+        {VYR_KIND_CHAR_STRING_LINK_VARYING, text.as<Node<Varying<char, 4>>*>(), P, 4, P + 4, 7, 4},
+        {VYR_KIND_CHAR_STRING_LINK_NLLTRM, text.as<Node<char[8]>*>(), P, 4, P, 7, 8},
+        {VYR_KIND_CHAR_STRING_LINK_UNBND, text.as<Node<Counted<char>>*>(), P, 4, 2 * P, 7},
+        {VYR_KIND_CHAR_STRING_DLINK_VARYING, text.as<DoubleNode<Varying<char, 4>>*>(), P, 4, 2 * P + 4, 7, 4},
+        {VYR_KIND_CHAR_STRING_DLINK_NLLTRM, text.as<DoubleNode<char[8]>*>(), P, 4, 2 * P, 7, 8},
+        {VYR_KIND_CHAR_STRING_DLINK_UNBND, text.as<DoubleNode<Counted<char>>*>(), P, 4, 3 * P, 7},
+        {VYR_KIND_BMP_STRING, t.bmpString().as<Counted<char16_t>>(), 2 * P, 4, P, 16},
+        {VYR_KIND_UNIVERSAL_STRING, t.universalString().as<Counted<char32_t>>(), 2 * P, 4, P, 32},
+
+        {VYR_KIND_ANY_VARYING, t.any().as<Varying<Octet, 4>>(), 8, 4, 4, 0, 4},
+        {VYR_KIND_ANY_UNBND, t.any().as<Counted<Octet>>(), 2 * P, 4, P, 0},
+        {VYR_KIND_ANY_LINK, t.any().as<Node<Counted<Octet>>*>(), P, 4, 2 * P, 0},
+        {VYR_KIND_ANY_DLINK, t.any().as<DoubleNode<Counted<Octet>>*>(), P, 4, 3 * P, 0},
+        {VYR_KIND_OPEN_TYPE, t.openType().as<VyrOpenTypeValue>(), 8 + 2 * P, 4, 0, 0},
+        {VYR_KIND_OPEN_TYPE_REF_A, t.deferred(t.integer().as<int>()).as<VyrOpenTypeValue>(), 8 + 2 * P, 4, 0, 0},
+        {VYR_KIND_OPEN_TYPE_REF_B, t.deferred(t.integer().as<int>(), 65).as<VyrOpenTypeValue>(), 8 + 2 * P, 4, 0, 0},
+
+        {VYR_KIND_SET_OF_ARRAY, set.as<Varying<Number, 3>>(), 12, 4, 4, 2, 3},
+        {VYR_KIND_SET_OF_LINK, set.as<Node<Number>*>(), P, 4, P, 2},
+        {VYR_KIND_SET_OF_UNBND, set.as<Counted<Number>>(), 2 * P, 4, P, 2},
+        {VYR_KIND_SET_OF_DLINK, set.as<DoubleNode<Number>*>(), P, 4, 2 * P, 2},
+        {VYR_KIND_SET_OF_DLINK_HDR, set.as<ListHeader<Number>>(), 3 * P, 4, 2 * P, 2},
+        {VYR_KIND_SEQUENCE_OF_ARRAY, list.as<Trailing<Number>*>(), 8, 4, 4, 2},
+        {VYR_KIND_SEQUENCE_OF_LINK, list.as<Node<Number>*>(), P, 4, P, 2},
+        {VYR_KIND_SEQUENCE_OF_UNBND, list.as<Counted<Number*, Octet>>(), 2 * P, 1, P, P},
+        {VYR_KIND_SEQUENCE_OF_DLINK, list.as<DoubleNode<Number>*>(), P, 4, 2 * P, 2},
+        {VYR_KIND_SEQUENCE_OF_DLINK_HDR, list.as<ListHeader<Number>>(), 3 * P, 4, 2 * P, 2},
+
+        {VYR_KIND_OBJID_ARRAY, oid.as<Varying<std::uint32_t, 9, std::uint16_t>>(), 40, 4, 4, 4, 9},
+        {VYR_KIND_OBJID_LINK, oid.as<Node<std::uint16_t>*>(), P, 2, P, 2},
+        {VYR_KIND_OBJID_UNBND, oid.as<Counted<std::uint32_t, std::uint16_t>>(), 2 * P, 4, P, 4},
+        {VYR_KIND_OBJID_ENCODED, oid.as<Counted<Octet>>(), 2 * P, 4, P, 0},
+        {VYR_KIND_OBJID_ENCODED, oid.as<Varying<Octet, 10, std::uint16_t>>(), 12, 2, 2, 0, 10},
+        {VYR_KIND_RELATIVE_OID_ENCODED, t.relativeOid().as<Counted<Octet>>(), 2 * P, 4, P, 0},
+
+        {VYR_KIND_UTCTIME, t.utcTime().as<VyrTimeStruct>(), 18, 0, 0, 0},
+        {VYR_KIND_GENERALIZEDTIME, t.generalizedTime().as<VyrTimeStruct>(), 18, 0, 0, 0},
+        {VYR_KIND_CHAR_STRING_NLLTRM, t.utcTime().as<char[20]>(), 20, 4, 0, 8, 20},
+        {VYR_KIND_TIME, t.date().as<char*>(), 1, 4, 0, 7},
+    };
+}
+
+TEST(TableBuilder, describesEveryKind)
+{
+    TableBuilder t;
+    std::set<int> missing;
+    for (int kind = 0; kind < VYR_KIND_SKIPPED; ++kind)
+        if (kindInfo(static_cast<std::uint32_t>(kind)).family != Family::none) missing.insert(kind);
+    for (const int structured : {VYR_KIND_SET, VYR_KIND_SEQUENCE, VYR_KIND_CHOICE, VYR_KIND_EMBEDDED_PDV,
+                                 VYR_KIND_CHARACTER_STRING, VYR_KIND_CONTAINING, VYR_KIND_OBJECT_FIELD, VYR_KIND_TYPE_FIELD})
+        missing.erase(structured); // they have tests of their own
+
+    for (const Kind& expected : kinds(t)) {
+        SCOPED_TRACE("kind " + std::to_string(expected.kind));
+        const VyrTypeEntry& entry = t.entry(expected.type);
+        EXPECT_EQ(entry.kind, static_cast<std::uint32_t>(expected.kind));
+        EXPECT_EQ(entry.size, expected.size);
+        EXPECT_EQ(entry.lenWidth, expected.lenWidth);
+        EXPECT_EQ(entry.dataOffset, expected.dataOffset);
+        EXPECT_EQ(entry.count, expected.count);
+        EXPECT_EQ(entry.bound, expected.bound);
+        missing.erase(expected.kind);
+    }
+    EXPECT_THAT(missing, ::testing::IsEmpty());
 }
 
 struct Numbers

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <limits>
 
+#include "core/model/kind.hpp"
 #include "tests/support/table_alphabets.hpp"
 #include "tests/support/table_builder.hpp"
 #include "tests/support/table_fields.hpp"
@@ -175,10 +176,13 @@ bool describeEnumerated(TableRecords& records, const Type& type, VyrTypeEntry& e
     entry.kind = shape.form == Form::signedNumber ? VYR_KIND_ENUMERATED : VYR_KIND_ENUMERATED_UNSIGNED;
     entry.lenWidth = static_cast<std::uint16_t>(shape.size);
 
+    // PER counts the root in the order of its values (X.691 14.1).
     const Parts& parts = *type.parts;
+    std::vector<NamedNumber> root = parts.root;
+    std::ranges::sort(root, {}, &NamedNumber::number);
     if (!parts.isExtensible) {
         entry.flags |= VYR_TYPE_SIZE_BOUNDED; // no other value is one
-        entry.index = valueTable<std::int32_t>(records, parts.root);
+        entry.index = valueTable<std::int32_t>(records, root);
         return true;
     }
     // The last addition stands for all that a newer version may send.
@@ -187,12 +191,11 @@ bool describeEnumerated(TableRecords& records, const Type& type, VyrTypeEntry& e
     additions.push_back({"unknown", static_cast<std::int32_t>(last - 1)});
     entry.flags |= VYR_TYPE_EXTENSIBLE;
     if (records.flags & VYR_TABLE_ENUM_INDEXES) {
-        std::vector<NamedNumber> all = parts.root;
-        all.insert(all.end(), additions.begin(), additions.end());
-        entry.index = valueTable<std::int32_t>(records, all);
+        root.insert(root.end(), additions.begin(), additions.end());
+        entry.index = valueTable<std::int32_t>(records, root);
     } else {
         entry.flags |= VYR_TYPE_EXTENSION_ENUM;
-        entry.index = valueTable<std::int32_t>(records, parts.root);
+        entry.index = valueTable<std::int32_t>(records, root);
         valueTable<std::int32_t>(records, additions); // right behind it
     }
     return true;
@@ -429,13 +432,14 @@ void describeAlphabet(TableRecords& records, const Type& type, VyrTypeEntry& ent
 }
 
 // The room in place or behind the pointer, in the kind's unit. Texts count their NUL.
-void limitSize(const Constraint& constraint, const Type& type, VyrTypeEntry& entry)
+void limitSize(const Constraint& constraint, VyrTypeEntry& entry)
 {
     const bool heldInPlace = entry.bound >= 0;
     if (!constraint.upper || (heldInPlace && constraint.isExtensible)) return;
     const std::optional<std::uint64_t> upper = constraint.upper->in(4, false);
     if (!upper || *upper >= std::numeric_limits<std::int32_t>::max()) return;
-    const auto limit = static_cast<std::int32_t>(*upper + (isText(type) && !type.isPadded));
+    const bool hasNul = kindInfo(entry).form == vyr::Form::text;
+    const auto limit = static_cast<std::int32_t>(*upper + hasNul);
     entry.bound = heldInPlace ? std::min(entry.bound, limit) : limit;
 }
 
@@ -458,14 +462,14 @@ void constrain(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
     // UTF-8 characters differ in length, so their number bounds nothing that the coders see.
     const bool isUtf8 = type.asn1 == Asn1::restrictedString && type.universalTag == 12;
     const bool isSizedType = isSized(type.asn1) && !isUtf8;
-    if (type.asn1 == Asn1::restrictedString) describeAlphabet(t.records(), type, entry);
+    if (kindInfo(entry).family == Family::characterString) describeAlphabet(t.records(), type, entry);
     if (type.constraint) {
         const Constraint& constraint = *type.constraint;
         entry.flags |= VYR_TYPE_TRUNCATE;
         if (constraint.isExtensible) entry.flags |= VYR_TYPE_EXTENSIBLE;
         if (type.asn1 == Asn1::integer) entry.count = numberFormat(constraint, entry);
         if (isSizedType) {
-            limitSize(constraint, type, entry);
+            limitSize(constraint, entry);
             if (constraint.isExtensible) entry.flags |= rootDecidesSize;
             if (!constraint.isExtensible && constraint.lower && constraint.lower == constraint.upper) entry.flags |= fixedSize;
         }

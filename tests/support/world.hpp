@@ -23,6 +23,7 @@
 
 #include "tests/support/hex.hpp"
 #include "tests/support/table_builder.hpp"
+#include "vyrapi.h"
 
 namespace vyr::test {
 
