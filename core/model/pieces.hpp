@@ -55,6 +55,8 @@ inline Piece readPiece(const Value& string, Form form, const std::uint8_t* start
             const std::uint64_t length = loadUnsigned(start, type.lenWidth);
             const std::uint8_t* const pointer = loadPointer(start + dataAt);
             if (length == 0) return {pointer, 0, 0, pointer};
+            if (memory::plainHandles(string.world) && !(type.flags & VYR_TYPE_OBJECT_HANDLE)) // the usual case
+                return {pointer, pointer ? length : 0, length, pointer};
             const HeldData held = heldData(string, pointer, octetsOf(string.kind().unit, length));
             return {held.data, held.data ? length : 0, length, pointer, held.object};
         }
