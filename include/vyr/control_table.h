@@ -106,17 +106,23 @@ enum
 
 enum VyrTypeFlags
 {
-    VYR_TYPE_POINTER = 0x1,         /* the field holds the address of the value; NULL means absent */
-    VYR_TYPE_OBJECT_HANDLE = 0x2,   /* the data may be a marked file or memory object instead of octets */
-    VYR_TYPE_EXTENSIBLE = 0x4,      /* the type has an extension mark */
-    VYR_TYPE_DEFINITE = 0x8,        /* BER writes it with definite lengths unless told otherwise */
-    VYR_TYPE_SIZE_BOUNDED = 0x10,   /* no more than bound units fit */
-    VYR_TYPE_NO_NAME = 0x20,        /* the type has no name of its own */
-    VYR_TYPE_TRUNCATE = 0x40,       /* decoders drop what does not fit; an open type: a relation or type constraint */
-    VYR_TYPE_PER_BOUNDS = 0x80,     /* the node at constraint holds the PER-visible bounds */
-    VYR_TYPE_SCOPE = 0x100,         /* a scope of component relations begins here */
-    VYR_TYPE_ELEMENT_SCOPE = 0x200, /* each value is a relation scope of its own */
-    VYR_TYPE_EXTENSION_ENUM = 0x800 /* ENUMERATED: a second enumerator table follows the first */
+    VYR_TYPE_POINTER = 0x1,          /* the field holds the address of the value; NULL means absent */
+    VYR_TYPE_OBJECT_HANDLE = 0x2,    /* the data may be a marked file or memory object instead of octets */
+    VYR_TYPE_EXTENSIBLE = 0x4,       /* the type has an extension mark */
+    VYR_TYPE_DEFINITE = 0x8,         /* BER writes it with definite lengths unless told otherwise */
+    VYR_TYPE_SIZE_BOUNDED = 0x10,    /* no more than bound units fit */
+    VYR_TYPE_NO_NAME = 0x20,         /* the type has no name of its own */
+    VYR_TYPE_TRUNCATE = 0x40,        /* decoders drop what does not fit; an open type: a relation or type constraint */
+    VYR_TYPE_PER_BOUNDS = 0x80,      /* the node at constraint holds the PER-visible bounds */
+    VYR_TYPE_SCOPE = 0x100,          /* a scope of component relations begins here */
+    VYR_TYPE_ELEMENT_SCOPE = 0x200,  /* each value is a relation scope of its own */
+    VYR_TYPE_ROOT_SIZE = 0x400,      /* strings of an extensible type: PER compares the length with the extension root */
+    VYR_TYPE_EXTENSION_ENUM = 0x800, /* ENUMERATED: a second enumerator table follows the first */
+    VYR_TYPE_ADDITIONS = 0x800,      /* SET, SEQUENCE, CHOICE: bound is the number of extension additions */
+    VYR_TYPE_FIXED_SIZE = 0x2000,    /* strings: all have bound units, so OER writes no length */
+    VYR_TYPE_CANONICAL_SET = 0x2000, /* SET: the field entries stand in the order that DER wants */
+    VYR_TYPE_ANY_ALPHABET = 0x4000,  /* character strings: nobody checks the characters */
+    VYR_TYPE_FIXED_SYNTAX = 0x8000   /* EMBEDDED PDV, CHARACTER STRING: PER does not encode the first component */
 };
 
 typedef struct VyrTypeEntry
@@ -124,7 +130,8 @@ typedef struct VyrTypeEntry
     int32_t bound;       /* upper bound or fixed size in the kind's unit, negative: none; CONTAINING: the contents'
                             encoding rules, -1 the outer ones */
     uint32_t tagIndex;   /* the type's tags in VyrControlTable.tags: a count, then the tags, outermost first */
-    uint32_t subKind;    /* character strings: universal tag number; TIME: 14, 31 to 34 */
+    uint32_t subKind;    /* character strings: universal tag number; TIME: 14, 31 to 34; SET OF and SEQUENCE OF: 0, or 1 more
+                            than the field entry that names an element; SET, SEQUENCE, CHOICE: tag lists, see below */
     const char *name;    /* name string: read it with name_of */
     uint32_t size;       /* octets of the value; of what it points to when it is held through a pointer */
     uint32_t count;      /* components or alternatives; octets of an element; width of an arc; 2: CONTAINING has a
@@ -162,6 +169,14 @@ typedef struct VyrFieldEntry
     uint8_t unused;
 } VyrFieldEntry;
 
+/* How decoders find a component by its tag. A lookup list in VyrControlTable.tags is a count, then pairs {tag, number of the
+ * component} in the order of tags, where tag 0 stands for any other. subKind is the index of
+ *   SET, CHOICE: one list for all components;
+ *   SEQUENCE:    one index of a list for each component, of what may come when it is the next one. When the first list does not
+ *                follow at once, the number of the component before which newer versions put theirs stands between. With any
+ *                bit of 0xF800 in dataOffset: one tag a component in VyrExtParms.componentTags, then that number.
+ * The low bits of a SET's or SEQUENCE's dataOffset count the components outside of additions that may be absent. */
+
 /* ---- Constraints and named values ---- */
 
 typedef struct VyrConstraintNode
@@ -172,6 +187,21 @@ typedef struct VyrConstraintNode
     uintptr_t data; /* an address, an index, or two 16-bit halves in the low 32 bits */
 } VyrConstraintNode;
 
+/* One component in WITH COMPONENTS. */
+enum VyrComponentConstraintFlags
+{
+    VYR_COMPONENT_LAST = 0x1,       /* ends the list */
+    VYR_COMPONENT_CONSTRAINED = 0x2 /* constraint is the component's own list of nodes */
+};
+
+typedef struct VyrComponentConstraint
+{
+    uint8_t presence; /* 0: nothing is said, 1 ABSENT, 2 PRESENT, 3 OPTIONAL */
+    uint8_t flags;
+    uint16_t field; /* index into VyrControlTable.fields */
+    uint16_t constraint;
+} VyrComponentConstraint;
+
 typedef struct VyrNamedOidEntry
 {
     const char *name;
@@ -179,6 +209,27 @@ typedef struct VyrNamedOidEntry
     uint16_t type;     /* of that value */
     uint16_t unused;
 } VyrNamedOidEntry;
+
+/* ---- Information object sets ---- */
+
+/* An object: a value of the set's class, a SEQUENCE type whose fields are those of the class. */
+typedef struct VyrInfoObject
+{
+    struct VyrInfoObject *next;
+    void *object;
+    struct VyrInfoObject *previous;
+    uintptr_t unused;
+} VyrInfoObject;
+
+typedef struct VyrInfoObjectSet
+{
+    VyrInfoObject *first;
+    uint16_t type; /* of the class */
+    void *keys;    /* these two are the library's own: an index by the UNIQUE field, and its size */
+    uint16_t keyCount;
+    uint32_t unused[2];
+    uint32_t count; /* kept for sets that change while the program runs */
+} VyrInfoObjectSet;
 
 /* ---- The table ---- */
 
@@ -215,10 +266,10 @@ typedef struct VyrControlTable
                                 point to: the index tables of PER */
     const uint16_t *tags;    /* class << 14 | number */
     const VyrConstraintNode *constraints;
-    const void *componentConstraints; /* of WITH COMPONENTS */
+    const VyrComponentConstraint *componentConstraints;
     const VyrNamedOidEntry *namedOids;
     uint16_t namedOidCount;
-    const void *objectSets; /* information object sets */
+    const VyrInfoObjectSet *objectSets;
     uint16_t objectSetCount;
 } VyrControlTable;
 

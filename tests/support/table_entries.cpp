@@ -14,11 +14,6 @@ namespace vyr::test {
 
 namespace {
 
-// Type flags that mean something else for each family of kinds.
-constexpr std::uint16_t rootDecidesSize = 0x400;      // strings: PER compares the size with the extension root
-constexpr std::uint16_t boundCountsAdditions = 0x800; // SEQUENCE, SET, CHOICE: bound is the number of additions
-constexpr std::uint16_t fixedSize = 0x2000;           // strings: OER writes no length
-
 bool isNumber(const Shape& shape) { return shape.form == Form::signedNumber || shape.form == Form::unsignedNumber; }
 bool isOctet(const Shape* shape) { return shape && isNumber(*shape) && shape->size == 1; }
 
@@ -350,7 +345,7 @@ bool describeStructure(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
     entry.subKind = place.tagLists;
     entry.bound = place.additions;
     if (place.isExtensible) entry.flags |= VYR_TYPE_EXTENSIBLE;
-    if (place.additions != 0) entry.flags |= boundCountsAdditions;
+    if (place.additions != 0) entry.flags |= VYR_TYPE_ADDITIONS;
     return type.shape->form == Form::structure && (type.asn1 != Asn1::choice || entry.lenWidth != 0);
 }
 
@@ -470,8 +465,9 @@ void constrain(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
         if (type.asn1 == Asn1::integer) entry.count = numberFormat(constraint, entry);
         if (isSizedType) {
             limitSize(constraint, entry);
-            if (constraint.isExtensible) entry.flags |= rootDecidesSize;
-            if (!constraint.isExtensible && constraint.lower && constraint.lower == constraint.upper) entry.flags |= fixedSize;
+            if (constraint.isExtensible) entry.flags |= VYR_TYPE_ROOT_SIZE;
+            if (!constraint.isExtensible && constraint.lower && constraint.lower == constraint.upper)
+                entry.flags |= VYR_TYPE_FIXED_SIZE;
         }
         std::vector<VyrConstraintNode> marker;
         if (type.asn1 == Asn1::integer || isSizedType) addBounds(t.records(), constraint, entry, marker);
