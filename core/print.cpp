@@ -13,8 +13,8 @@ TraceWindow traceWindow;
 
 namespace {
 
-// A text as vprintf would print it. Streams and print routines get their text ready made: a bad pointer in a printed value may
-// end the call in the middle of formatting, and a stream that was being written to would stay locked.
+// A text as vprintf would print it. Streams get theirs ready made: a bad pointer in a printed value may end the call in the
+// middle of formatting, and a stream that vprintf was writing to would stay locked.
 class FormattedText
 {
 public:
