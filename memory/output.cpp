@@ -160,7 +160,7 @@ bool Output::deliver(VyrGlobal& world, std::span<const unsigned char> encoding, 
 
 void Output::discard()
 {
-    if (file_ && *file_ && written_ != 0) file_->takeBack(static_cast<std::int64_t>(written_));
+    if (file_ && *file_ && written_ != 0) file_->takeBack(written_);
     close();
 }
 
