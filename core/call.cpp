@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <new>
 #include <optional>
+#include <utility>
 
 #include "core/memory.hpp"
 #include "core/messages.hpp"
@@ -18,8 +19,8 @@ namespace {
 
 std::uint32_t settleTrapping(std::uint32_t flags, Trap trap)
 {
-    const bool traps = trap == Trap::onRequest ? (flags & VYR_TRAP_ACCESS_VIOLATIONS) != 0 : (flags & TRAPPING) == 0;
-    return traps ? (flags & ~TRAPPING) | VYR_TRAP_ACCESS_VIOLATIONS : (flags & ~VYR_TRAP_ACCESS_VIOLATIONS) | TRAPPING;
+    const bool traps = (flags & VYR_TRAP_ACCESS_VIOLATIONS) || (trap == Trap::unlessRefused && !(flags & TRAPPING));
+    return traps ? (flags & ~TRAPPING) | VYR_TRAP_ACCESS_VIOLATIONS : flags | TRAPPING;
 }
 
 // The world's words that belong to a call, for its length.
@@ -54,62 +55,101 @@ private:
     Restore<std::uint32_t> internalFlags_;
 };
 
-// What came of a step: it failed, or it returned a code of its own.
-struct Outcome
-{
-    int code = 0;
-    bool failed = false;
-};
-
-int failureCode(int code) { return code ? code : VYR_RC_SERIOUS_ERROR; }
-
-// Runs a step under the trap of the call.
-class TrappedStep
+// What a fault leaves to do wherever it happens.
+class TrappedWork : public platform::Trapped
 {
 public:
-    TrappedStep(Call& call, Step step) : call_{call}, step_{step}, undone_{Undo::mark()} {}
-
-    int run()
-    {
-        const platform::Trapped trapped{[](void* self) {
-                                            auto& mine = *static_cast<TrappedStep*>(self);
-                                            mine.result_ = mine.step_(mine.call_);
-                                        },
-                                        [](void* self, int signal) { static_cast<TrappedStep*>(self)->describe(signal); },
-                                        [](void* self) { Undo::runTo(static_cast<TrappedStep*>(self)->undone_); }, this};
-        if (platform::runTrapped(trapped) == 0) return result_;
-
-        VyrGlobal& world = call_.world;
-        world.frames = &call_.top;
-        if (world.errorRoutine == vyrDenError) announceMessage(world, Row::memoryFault);
-        unwind(codeOf(Row::memoryFault));
-    }
+    void undo() noexcept final { Undo::runTo(undone_); }
 
 private:
-    // Inside the signal handler, where the frames of the walk still stand.
-    void describe(int signal)
+    Undo* const undone_ = Undo::mark();
+};
+
+// A step of a call, run until it ends or faults.
+class TrappedStep final : public TrappedWork
+{
+public:
+    TrappedStep(Call& call, Step step) : call_{call}, step_{step} {}
+
+    void run() override { result_ = step_(call_); }
+
+    // The message of the coders names the way to the value, so it is written while the frames of the walk still stand.
+    void describe(int signal) noexcept override
     {
         VyrGlobal& world = call_.world;
         world.internalFlags |= VYR_IF_FAULT_SEEN;
-        if (world.errorRoutine != vyrDenError) return;
+        if (!writesMessages_) return;
         const std::int64_t detail = signal;
         formatMessage(world.errMsg, world, Row::memoryFault, &detail);
+        described_ = true;
     }
 
+    int result() const { return result_; }
+    bool described() const { return described_; }
+
+private:
     Call& call_;
     Step step_;
-    Undo* undone_;
     int result_ = 0;
+    const bool writesMessages_ = call_.world.errorRoutine == vyrDenError;
+    bool described_ = false;
 };
 
+// Tells everyone who wants to hear of a fault, with all the means that its handler lacked. The application's routines may fault
+// in their turn; that changes nothing more.
+class FaultReport final : public TrappedWork
+{
+public:
+    FaultReport(VyrGlobal& world, int signal, bool described) : world_{world}, signal_{signal}, described_{described} {}
+
+    void run() override
+    {
+        if (!described_) raise(world_, Row::memoryFault, signal_);
+        announceMessage(world_, Row::memoryFault, signal_);
+    }
+    void describe(int) noexcept override {}
+
+private:
+    VyrGlobal& world_;
+    int signal_;
+    bool described_;
+};
+
+int runTrapped(Call& call, Step step)
+{
+    TrappedStep trapped{call, step};
+    const int signal = platform::runTrapped(trapped);
+    if (signal == 0) return trapped.result();
+
+    call.world.frames = &call.top;
+    FaultReport report{call.world, signal, trapped.described()};
+    platform::runTrapped(report);
+    unwind(codeOf(Row::memoryFault));
+}
+
+// What came of a step: it failed, or it returned a code of its own.
+struct Outcome
+{
+    int code;
+    bool failed;
+};
+
+Outcome failed(Call& call, int code)
+{
+    call.world.frames = &call.top;
+    return {code ? code : VYR_RC_SERIOUS_ERROR, true};
+}
+
+// Inside another call that traps, a call does so too: a fault must not pass by its clean-up.
 Outcome run(Call& call, Step step)
 {
     try {
-        return {call.traps() ? TrappedStep{call, step}.run() : step(call), false};
+        return {call.traps() || platform::isTrapping() ? runTrapped(call, step) : step(call), false};
     } catch (const CallFailure& failure) {
-        return {failureCode(failure.code), true};
+        return failed(call, failure.code);
     } catch (const std::bad_alloc&) {
-        return {failureCode(attempt([&] { raise(call.world, Row::outOfMemory); })), true};
+        call.world.frames = &call.top;
+        return failed(call, attempt([&] { raise(call.world, Row::outOfMemory); }));
     }
 }
 
@@ -121,29 +161,35 @@ int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step w
               VyrFrame{nullptr, nullptr, nullptr, 0, VYR_FRAME_TOP}};
     const CallWords words{call, kind};
     std::optional<Registration> registration;
+    bool inMemoryCall = false;
 
-    // A contained value is decoded on the world of the call around it, inside that call's use of the memory manager.
-    const bool ownMemoryCall = kind.coder() && !(call.nested && kind.direction == Direction::decode);
     const int refused = attempt([&] {
         if (call.traps()) registration.emplace(world, kind.registry);
-        if (kind.coder() && world.controlTable->version != VYR_TABLE_VERSION) {
-            raise(world, Row::versionMismatch, VYR_TABLE_VERSION);
-        }
-        if (ownMemoryCall) memory::beginCall(world);
+        if (!world.memMgr) unwind(VYR_RC_NO_MEMORY_MANAGER);
+        if (!kind.coder()) return;
+        if (world.controlTable->version != VYR_TABLE_VERSION) raise(world, Row::versionMismatch, VYR_TABLE_VERSION);
+        // A contained value is decoded on the world of the call around it, inside that call's use of the memory manager.
+        if (call.nested && kind.direction == Direction::decode) return;
+        memory::beginCall(world);
+        inMemoryCall = true;
     });
     if (refused) return refused;
 
     auto endMemoryCall = [&](Call&) {
-        if (ownMemoryCall) memory::endCall(world);
+        if (std::exchange(inMemoryCall, false)) memory::endCall(world);
     };
-    Outcome outcome = run(call, work);
-    if (!outcome.failed) {
-        const Outcome end = run(call, Step{endMemoryCall});
-        return end.failed ? end.code : outcome.code;
-    }
-    const Outcome undone = run(call, cleanUp);
-    const Outcome end = run(call, Step{endMemoryCall});
-    return undone.failed || end.failed ? VYR_RC_SERIOUS_ERROR : outcome.code;
+    auto allWork = [&](Call& running) {
+        const int result = work(running);
+        endMemoryCall(running);
+        return result;
+    };
+    const Outcome outcome = run(call, Step{allWork});
+    if (!outcome.failed) return outcome.code;
+
+    call.code = outcome.code;
+    const bool undone = !run(call, cleanUp).failed;
+    const bool ended = !run(call, Step{endMemoryCall}).failed;
+    return undone && ended ? call.code : VYR_RC_SERIOUS_ERROR;
 }
 
 const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
@@ -154,6 +200,13 @@ const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table
     if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) return typeAt(pdu);
     if (pdu > table.pduCount || table.pduMap[pdu - 1] == VYR_NO_TYPE) return nullptr;
     return typeAt(table.pduMap[pdu - 1]);
+}
+
+int pduToDecode(const VyrGlobal& world, int pdu)
+{
+    const VyrControlTable& table = *world.walkTable;
+    const bool typeIndexes = (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) != 0;
+    return (typeIndexes ? table.typeCount == 2 : table.pduCount == 1) ? 1 : pdu;
 }
 
 const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu)

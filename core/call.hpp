@@ -10,7 +10,8 @@
 //     }
 //
 // The result is 0, or what the work returned, or the code of the row that it raised; 18 when the clean-up fails too. The
-// world's words of a running call get their former values back, so calls nest.
+// world's words of a running call get their former values back, so calls nest. What fails before the work begins (the call's
+// registration, a table of another version) needs no clean-up and gets none.
 //
 // Between work and clean-up a trapped memory fault looks like any other failure, with one difference: destructors did not run.
 // Locals of the work must not own memory. What has to be freed after a failure belongs to the memory manager's call, to the
@@ -37,7 +38,7 @@ enum class Direction : std::uint8_t
 enum class Trap : std::uint8_t
 {
     onRequest,    // when the flags carry VYR_TRAP_ACCESS_VIOLATIONS
-    unlessRefused // unless they carry TRAPPING
+    unlessRefused // unless they carry TRAPPING alone
 };
 
 struct CallKind
@@ -53,10 +54,10 @@ struct CallKind
 struct Call
 {
     VyrGlobal& world;
-    std::uint32_t flags;  // of this call: carry TRAPPING or VYR_TRAP_ACCESS_VIOLATIONS, never both
-    bool nested;          // another call runs on the world, or the world was made for one
-    VyrFrame top;         // the outermost frame: put the PDU number into it
-    bool started = false; // the set-up is over, so there may be something to clean up
+    std::uint32_t flags; // of this call: carry TRAPPING or VYR_TRAP_ACCESS_VIOLATIONS, never both
+    bool nested;         // another call runs on the world, or the world was made for one
+    VyrFrame top;        // the outermost frame: put the PDU number into it
+    int code = 0;        // in the clean-up: why the work failed. Changing it changes what the caller gets
 
     bool traps() const { return (flags & TRAPPING) == 0; }
 };
@@ -66,7 +67,7 @@ class Step
 {
 public:
     template <class Action>
-    Step(Action& action)
+    requires(!std::is_same_v<std::remove_const_t<Action>, Step>) Step(Action& action)
         : action_{&action}, run_{[](void* target, Call& call) { return invoke(*static_cast<Action*>(target), call); }}
     {
     }
@@ -97,7 +98,7 @@ int runCall(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Work&& 
 }
 
 // For work that may fail without ending the call, such as trying an alternative: the code of the failure, or 0. What it changed
-// in the world outside of scopes stays changed.
+// in the world outside of scopes stays changed. Memory faults pass.
 template <class Work>
 int attempt(Work&& work)
 {
@@ -113,6 +114,9 @@ int attempt(Work&& work)
 // Notes the number for messages.
 const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu);
 const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu);
+
+// The number that a decoder takes for the caller's: a table with a single PDU leaves no choice.
+int pduToDecode(const VyrGlobal& world, int pdu);
 
 // Has the constraint checker look at a value when there is one, the table asks for it, the flags don't refuse it and the call
 // is not nested. A violation ends the call.

@@ -7,13 +7,14 @@
 #include "platform/process.hpp"
 
 namespace vyr {
-namespace {
 
-VyrCallRegistration* lists[static_cast<int>(Registry::count)];
+VyrCallRegistration*& runningCalls(Registry registry)
+{
+    static constinit VyrCallRegistration* lists[static_cast<int>(Registry::count)]{};
+    return lists[static_cast<int>(registry)];
+}
 
-} // namespace
-
-Registration::Registration(VyrGlobal& world, Registry registry) : list_{&lists[static_cast<int>(registry)]}
+Registration::Registration(VyrGlobal& world, Registry registry) : list_{&runningCalls(registry)}
 {
     if (!vyr_serializeGlobalAccess(&world, &entry_, list_)) raise(world, Row::serializationFailed);
 }

@@ -27,6 +27,9 @@ enum class Registry : std::uint8_t
     count
 };
 
+// The newest call in a list; NULL when none runs.
+VyrCallRegistration*& runningCalls(Registry registry);
+
 // Puts the calling thread into a list for the length of a scope. Raises row 13 when the world knows no lock.
 class Registration
 {

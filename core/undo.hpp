@@ -6,7 +6,9 @@
 // the fault handler runs what is left of it before it jumps. So an undo action only copies memory.
 #pragma once
 
+#include <atomic>
 #include <type_traits>
+#include <utility>
 
 namespace vyr {
 
@@ -20,16 +22,15 @@ public:
     static Undo* mark() { return innermost; }
     static void runTo(Undo* mark)
     {
-        while (innermost != mark) {
-            Undo* const undo = innermost;
-            innermost = undo->outer_;
-            undo->action_(*undo);
-        }
+        for (Undo* undo = std::exchange(innermost, mark); undo != mark; undo = undo->outer_) undo->action_(*undo);
     }
 
 protected:
     explicit Undo(void (*action)(Undo&)) : outer_{innermost}, action_{action} { innermost = this; }
     ~Undo() { innermost = outer_; }
+
+    // To the compiler a load can't fail, so it would move changes past one that does.
+    static void settle() { std::atomic_signal_fence(std::memory_order_seq_cst); }
 
 private:
     // Read in a signal handler, so reachable without allocation: initial-exec.
@@ -48,9 +49,18 @@ public:
     explicit Restore(T& variable)
         : Undo{[](Undo& undo) { static_cast<Restore&>(undo).putBack(); }}, variable_{variable}, old_{variable}
     {
+        settle();
     }
-    Restore(T& variable, std::type_identity_t<T> now) : Restore{variable} { variable_ = now; }
-    ~Restore() { putBack(); }
+    Restore(T& variable, std::type_identity_t<T> now) : Restore{variable}
+    {
+        variable_ = now;
+        settle();
+    }
+    ~Restore()
+    {
+        settle();
+        putBack();
+    }
 
 private:
     void putBack() { variable_ = old_; }

@@ -10,7 +10,7 @@ namespace {
 struct Trap
 {
     Trap* outer;
-    const Trapped& what;
+    Trapped& what;
     enum
     {
         describing,
@@ -21,41 +21,42 @@ struct Trap
 };
 
 // The handler reads this, so it must be reachable without allocation: initial-exec.
-[[gnu::tls_model("initial-exec")]] thread_local Trap* innermost = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local Trap* innermost = nullptr;
 
-// The handlers are the process's, so the first trap of all threads installs them and the last takes them away.
-std::mutex armedLock;
+// The handlers are the process's, so the first thread with a trap installs them and the last takes them away.
+constinit std::mutex armedLock;
 int armed = 0;
 struct sigaction savedSegv;
 struct sigaction savedBus;
 
-void passOn(int signal, siginfo_t* info, void* context)
+void passOn(int signal, siginfo_t* info, void* context, bool isFault)
 {
     const struct sigaction& old = signal == SIGBUS ? savedBus : savedSegv;
-    if (old.sa_flags & SA_SIGINFO) {
-        old.sa_sigaction(signal, info, context);
-    } else if (old.sa_handler != SIG_DFL && old.sa_handler != SIG_IGN) {
-        old.sa_handler(signal);
-    } else {
-        // Returning repeats the fault, this time with the default action.
-        struct sigaction standard = {};
-        standard.sa_handler = SIG_DFL;
-        sigaction(signal, &standard, nullptr);
-    }
+    if (old.sa_flags & SA_SIGINFO) return old.sa_sigaction(signal, info, context);
+    if (old.sa_handler == SIG_IGN && !isFault) return;
+    if (old.sa_handler != SIG_DFL && old.sa_handler != SIG_IGN) return old.sa_handler(signal);
+
+    // A fault repeats when the handler returns, now with the default action. A signal that was sent doesn't.
+    struct sigaction standard = {};
+    standard.sa_handler = SIG_DFL;
+    sigaction(signal, &standard, nullptr);
+    if (!isFault) raise(signal);
 }
 
 void onSignal(int signal, siginfo_t* info, void* context)
 {
+    const bool isFault = info->si_code > 0; // else somebody sent it, to see a core dump perhaps
     Trap* const trap = innermost;
-    if (!trap) return passOn(signal, info, context);
+    if (!trap || !isFault) return passOn(signal, info, context, isFault);
+
     // A second fault in one of these comes back here and goes on with the next.
     if (trap->next == Trap::describing) {
         trap->next = Trap::undoing;
-        trap->what.describe(trap->what.argument, signal);
+        trap->what.describe(signal);
     }
     if (trap->next == Trap::undoing) {
         trap->next = Trap::jumping;
-        trap->what.undo(trap->what.argument);
+        trap->what.undo();
     }
     siglongjmp(trap->entry, signal);
 }
@@ -72,7 +73,8 @@ void arm()
     sigaction(SIGBUS, &action, &savedBus);
 }
 
-void disarm(int signal, const struct sigaction& saved)
+// A handler that the program installed in the meantime stays.
+void restoreHandler(int signal, const struct sigaction& saved)
 {
     struct sigaction now;
     sigaction(signal, nullptr, &now);
@@ -83,45 +85,43 @@ void disarm()
 {
     const std::lock_guard guard{armedLock};
     if (--armed > 0) return;
-    disarm(SIGSEGV, savedSegv);
-    disarm(SIGBUS, savedBus);
+    restoreHandler(SIGSEGV, savedSegv);
+    restoreHandler(SIGBUS, savedBus);
 }
 
-// Room for the handler, so that an exhausted stack can be reported as well.
-class AlternateStack
+// Handlers in place, and a stack for them, so that an exhausted one can be reported as well.
+class ThreadArmed
 {
 public:
-    AlternateStack()
+    ThreadArmed()
     {
         stack_t mine = {};
         mine.ss_sp = room_;
         mine.ss_size = sizeof room_;
-        sigaltstack(&mine, &old_);
+        replaced_ = sigaltstack(&mine, &old_) == 0;
+        arm();
     }
-    ~AlternateStack() { sigaltstack(&old_, nullptr); }
-    AlternateStack(const AlternateStack&) = delete;
-    AlternateStack& operator=(const AlternateStack&) = delete;
+    ~ThreadArmed()
+    {
+        disarm();
+        if (replaced_) sigaltstack(&old_, nullptr);
+    }
+    ThreadArmed(const ThreadArmed&) = delete;
+    ThreadArmed& operator=(const ThreadArmed&) = delete;
 
 private:
-    char room_[64 * 1024];
+    char room_[32 * 1024]; // for two signal frames, of up to 11 KiB each, and the message
     stack_t old_;
+    bool replaced_; // not when the program calls us from a signal handler of its own
 };
 
-class Armed
+class Innermost
 {
 public:
-    explicit Armed(Trap& trap) : trap_{trap}
-    {
-        arm();
-        innermost = &trap_;
-    }
-    ~Armed()
-    {
-        innermost = trap_.outer;
-        disarm();
-    }
-    Armed(const Armed&) = delete;
-    Armed& operator=(const Armed&) = delete;
+    explicit Innermost(Trap& trap) : trap_{trap} { innermost = &trap; }
+    ~Innermost() { innermost = trap_.outer; }
+    Innermost(const Innermost&) = delete;
+    Innermost& operator=(const Innermost&) = delete;
 
 private:
     Trap& trap_;
@@ -131,25 +131,27 @@ private:
 [[gnu::noinline]] int jumpPoint(Trap& trap)
 {
     if (const int signal = sigsetjmp(trap.entry, 0)) return signal;
-    trap.what.action(trap.what.argument);
+    trap.what.run();
     return 0;
 }
 
-int runArmed(const Trapped& trapped)
+int runArmed(Trapped& trapped)
 {
     Trap trap{innermost, trapped, Trap::describing, {}};
-    const Armed armedNow{trap};
+    const Innermost scope{trap};
     return jumpPoint(trap);
 }
 
-[[gnu::noinline]] int runOutermost(const Trapped& trapped)
+[[gnu::noinline]] int runOutermost(Trapped& trapped)
 {
-    const AlternateStack stack;
+    const ThreadArmed armedNow;
     return runArmed(trapped);
 }
 
 } // namespace
 
-int runTrapped(const Trapped& trapped) { return innermost ? runArmed(trapped) : runOutermost(trapped); }
+int runTrapped(Trapped& trapped) { return innermost ? runArmed(trapped) : runOutermost(trapped); }
+
+bool isTrapping() { return innermost != nullptr; }
 
 } // namespace vyr::platform

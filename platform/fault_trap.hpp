@@ -7,18 +7,24 @@
 
 namespace vyr::platform {
 
-// Runs action(argument) and returns 0, or the number of the signal that ended it. Then, inside the signal handler, with the
-// dead call's stack still intact, describe and undo run first; they must neither allocate nor lock. A fault in one of them ends
-// that one quietly. Exceptions pass. Traps nest: a fault goes to the innermost one of its thread, and to the handler that the
-// program had installed when its thread runs under none.
-struct Trapped
+// What to run, and what the signal handler does after a fault in it, while the stack of the dead code still stands. Neither
+// describe nor undo may allocate or lock; a fault in one of them ends that one quietly.
+class Trapped
 {
-    void (*action)(void* argument);
-    void (*describe)(void* argument, int signal);
-    void (*undo)(void* argument);
-    void* argument;
+public:
+    virtual void run() = 0;
+    virtual void describe(int signal) noexcept = 0;
+    virtual void undo() noexcept = 0;
+
+protected:
+    ~Trapped() = default;
 };
 
-int runTrapped(const Trapped& trapped);
+// Returns 0, or the number of the signal that ended it. Exceptions pass. Traps nest: a fault goes to the innermost one of its
+// thread, and to the handler that the program had installed when its thread runs under none.
+int runTrapped(Trapped& trapped);
+
+// Whether the calling thread runs under a trap.
+bool isTrapping();
 
 } // namespace vyr::platform

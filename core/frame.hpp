@@ -1,0 +1,47 @@
+// Where a walk through a value stands, for the messages of what goes wrong there. Each value that is worked on has a frame,
+// which tells its component or element in hand; names are looked up when a message is written.
+//
+//     Frame frame{world, type};
+//     for (const Component component : Components{value}) {
+//         frame.enter(*component.field, component.number);
+//         walk(component.value());                            // begins with a frame of its own
+//     }
+#pragma once
+
+#include <cstdint>
+
+#include "vyr/world.h"
+
+namespace vyr {
+
+class Frame
+{
+public:
+    Frame(VyrGlobal& world, const VyrTypeEntry& type) : world_{world}, frame_{world.frames, nullptr, &type, 0, VYR_FRAME_FIELD}
+    {
+        world.frames = &frame_;
+    }
+    ~Frame() { world_.frames = frame_.parent; }
+    Frame(const Frame&) = delete;
+    Frame& operator=(const Frame&) = delete;
+
+    // A component or alternative, by its number from 1 on.
+    void enter(const VyrFieldEntry& field, std::int64_t number)
+    {
+        frame_.field = &field;
+        frame_.number = static_cast<std::int32_t>(number);
+    }
+
+    // An element of a SET OF or SEQUENCE OF.
+    void enterElement(std::int64_t number)
+    {
+        frame_.kind = VYR_FRAME_ELEMENT;
+        frame_.number = static_cast<std::int32_t>(number);
+    }
+
+private:
+    VyrGlobal& world_;
+    VyrFrame frame_;
+};
+
+} // namespace vyr
