@@ -11,7 +11,6 @@
 #include <list>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -33,6 +32,8 @@ long BlockManager::failAt;
 namespace {
 
 using Octets = std::basic_string_view<unsigned char>;
+
+using Blocks = std::map<void*, std::size_t>; // with their sizes
 
 struct Object
 {
@@ -177,10 +178,10 @@ struct Use
 {
     int calls = 0;
     int walks = 0;
-    std::set<void*> callBlocks;
+    Blocks callBlocks;
 
     bool building = false;
-    std::set<void*> valueBlocks;
+    Blocks valueBlocks; // since the value began
     std::uint64_t used = 0;
     std::uint64_t limit = UINT64_MAX;
     unsigned char* area = nullptr;
@@ -205,11 +206,11 @@ void* resizeOwn(VyrGlobal*, void* block, std::size_t size) { return resizePlain(
 
 constexpr UserRoutines ownRoutines{allocateOwn, releaseAny, resizeOwn};
 
-void* allocateHandle(VyrGlobal* world, std::size_t size, std::set<void*>& blocks)
+void* allocateHandle(VyrGlobal* world, std::size_t size, Blocks& blocks)
 {
     void* const handle = mayAllocate() ? memory().arena.allocate(std::max<std::size_t>(size, 1)) : nullptr;
     if (handle) {
-        blocks.insert(handle);
+        blocks.emplace(handle, size);
     } else {
         fail(world, Row::outOfMemory, static_cast<std::int64_t>(size));
     }
@@ -219,7 +220,7 @@ void* allocateHandle(VyrGlobal* world, std::size_t size, std::set<void*>& blocks
 void* carve(VyrGlobal* world, Use& use, std::size_t size)
 {
     const std::size_t taken = (std::max<std::size_t>(size, 1) + 7) / 8 * 8;
-    if (taken > use.areaSize - use.areaUsed) {
+    if (use.areaUsed + taken > use.areaSize) {
         fail(world, Row::outputBufferTooSmall, use.areaSize);
         return nullptr;
     }
@@ -244,7 +245,7 @@ void* allocateValue(VyrGlobal* world, std::size_t size, int)
         fail(world, Row::outOfMemory, static_cast<std::int64_t>(size));
         return nullptr;
     }
-    use.valueBlocks.insert(block);
+    use.valueBlocks.emplace(block, size);
     return std::memset(block, 0, size);
 }
 
@@ -252,7 +253,10 @@ void releaseAny(VyrGlobal* world, void* block)
 {
     Use& use = useOf(world);
     use.callBlocks.erase(block);
-    use.valueBlocks.erase(block);
+    if (const auto own = use.valueBlocks.find(block); own != use.valueBlocks.end()) {
+        use.used -= own->second;
+        use.valueBlocks.erase(own);
+    }
     const std::uintptr_t inArea = reinterpret_cast<std::uintptr_t>(block) - reinterpret_cast<std::uintptr_t>(use.area);
     if (!block || unmark(block) || inArea < use.areaSize) return;
     if (memory().arena.holds(block)) {
@@ -264,9 +268,9 @@ void releaseAny(VyrGlobal* world, void* block)
     }
 }
 
-void releaseAll(VyrGlobal* world, std::set<void*>& blocks)
+void releaseAll(VyrGlobal* world, Blocks& blocks)
 {
-    while (!blocks.empty()) releaseAny(world, *blocks.begin());
+    while (!blocks.empty()) releaseAny(world, blocks.begin()->first);
 }
 
 void* addressOf(const void* handle)
@@ -588,7 +592,7 @@ const VyrMemMgrTable blockTable = {
             use.limit = limit ? *limit : UINT64_MAX;
             use.area = static_cast<unsigned char*>(area);
             use.areaSize = area ? size : 0;
-            use.areaUsed = 0;
+            use.areaUsed = static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(area) % 8);
         },
     .takeSegment = takeSegment,
     .addSegment = [](VyrGlobal* world, void** handle, void** object, std::uint32_t* position, std::uint32_t* count,
