@@ -8,7 +8,6 @@
 //     const Bounds<std::uint64_t> size = sizeBounds(table, type);
 #pragma once
 
-#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
@@ -129,7 +128,7 @@ template <class Number>
 Bounds<Number> boundsIn(const VyrConstraintNode& node, int width)
 {
     const auto read = [width](const std::uint8_t* place, Number& bound) {
-        if (width < 1 || width > 8 || !std::has_single_bit(static_cast<unsigned>(width))) return;
+        if (width != 1 && width != 2 && width != 4 && width != 8) return;
         if constexpr (std::is_signed_v<Number>)
             bound = loadSigned(place, width);
         else

@@ -47,13 +47,18 @@ std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text)
 {
     std::size_t count = 0;
     while (!text.empty()) {
-        const std::size_t ascii = asciiRun(text);
-        count += ascii;
-        text = text.subspan(ascii);
-        // What stopped the run lies within the next eight octets.
-        for (int i = 0; i < 8 && !text.empty(); ++i, ++count) {
-            if (!takeUtf8(text)) return std::nullopt;
+        if (const std::size_t ascii = asciiRun(text)) {
+            count += ascii;
+            text = text.subspan(ascii);
+            continue;
         }
+        const auto length = static_cast<std::size_t>(utf8Length(text[0]));
+        if (length == 0 || length > text.size()) return std::nullopt;
+        for (std::size_t i = 1; i < length; ++i) {
+            if (!isContinuation(text[i])) return std::nullopt;
+        }
+        ++count;
+        text = text.subspan(length);
     }
     return count;
 }
