@@ -8,8 +8,10 @@
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <thread>
 #include <utility>
 
+#include "platform/fault_trap.hpp"
 #include "vyr/messages.h"
 #include "vyr/values.h"
 
@@ -151,6 +153,33 @@ TEST_F(Print, WritesTextsOfAnyLength)
         all += text + "\n";
     }
     EXPECT_EQ(stream.text(), all);
+}
+
+// A trapped fault jumps out of the printing. Other threads must still be able to write to the stream.
+TEST_F(Print, LeavesNoStreamLockedAfterAFault)
+{
+    class BadText final : public platform::Trapped
+    {
+    public:
+        explicit BadText(VyrGlobal& world) : world_{world} {}
+        void run() override { vyrPrint(&world_, "%s", text_); }
+        void describe(int) noexcept override {}
+        void undo() noexcept override {}
+
+    private:
+        VyrGlobal& world_;
+        const char* text_ = reinterpret_cast<const char*>(16);
+    } badText{world};
+
+    vyrSetUserPrint(&world, stream, nullptr);
+    EXPECT_NE(platform::runTrapped(badText), 0);
+    bool usable = false;
+    std::thread{[&] {
+        usable = ftrylockfile(stream) == 0;
+        if (usable) funlockfile(stream);
+    }}.join();
+    EXPECT_TRUE(usable);
+    if (!usable) funlockfile(stream);
 }
 
 // Every argument reaches a routine that only knows ten words, and nothing behind the last argument is read.
