@@ -17,7 +17,7 @@ std::optional<std::size_t> BlockList::removeOlder(const void* address)
     blocks_.pop();
     if (index_) {
         index_->erase(address);
-        note(*position);
+        if (*position < blocks_.size()) note(*position);
     }
     return size;
 }

@@ -35,10 +35,8 @@ public:
     std::optional<std::size_t> remove(const void* address)
     {
         if (blocks_.empty()) return std::nullopt;
-        if (blocks_.back().address != address) return removeOlder(address);
+        if (index_ || blocks_.back().address != address) return removeOlder(address);
         const std::size_t size = blocks_.back().size;
-        if (index_) [[unlikely]]
-            index_->erase(address);
         blocks_.pop();
         return size;
     }

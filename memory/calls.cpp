@@ -1,6 +1,5 @@
 #include "memory/calls.hpp"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -10,71 +9,95 @@
 namespace vyr::dmem {
 namespace {
 
-// Under the address sanitizer every block is fresh and exact, so that it sees all uses of freed blocks and all overruns.
+// Under the address sanitizer every block is allocated by itself, so that it sees all uses of freed blocks and all overruns.
 #ifdef __SANITIZE_ADDRESS__
-constexpr bool reuse = false;
+constexpr bool cutsSlabs = false;
 #else
-constexpr bool reuse = true;
+constexpr bool cutsSlabs = true;
 #endif
 
 } // namespace
 
-SpareBlocks::~SpareBlocks()
+CallMemory::~CallMemory()
 {
-    for (void* block : first_) {
-        while (block) {
-            void* next;
-            std::memcpy(&next, block, sizeof next);
-            std::free(block);
-            block = next;
-        }
-    }
-}
-
-SpareBlocks::Taken SpareBlocks::take(std::size_t size)
-{
-    size = std::max<std::size_t>(size, 1);
-    if (!reuse || size > largest) return {std::malloc(size), size};
-    const std::size_t sizeClass = classOf(size);
-    const std::size_t whole = smallest << sizeClass;
-    void*& spare = first_[sizeClass];
-    if (!spare) return {std::malloc(whole), whole};
-    void* const block = spare;
-    std::memcpy(&spare, block, sizeof spare);
-    octets_ -= whole;
-    return {block, whole};
-}
-
-void SpareBlocks::giveBack(void* block, std::size_t size)
-{
-    if (!reuse || size > largest || octets_ + size > mostOctets) return std::free(block);
-    void*& spare = first_[classOf(size)];
-    std::memcpy(block, &spare, sizeof spare);
-    spare = block;
-    octets_ += size;
+    clear();
+    for (std::size_t index = 0; index < keptSlabs && slabs_[index].start; ++index) std::free(slabs_[index].start);
 }
 
 bool CallMemory::end()
 {
     if (depth_ != 0 && --depth_ != 0) return false;
-    blocks_.releaseAll([&](const BlockList::Block& block) { spare_.giveBack(block.address, block.size); });
+    if (!empty()) clear();
     listNodes.clear();
     return true;
 }
 
-void* CallMemory::allocate(std::size_t size)
+void CallMemory::clear()
 {
-    const SpareBlocks::Taken block = spare_.take(size);
-    if (!block.address || blocks_.add({block.address, block.size})) return block.address;
-    spare_.giveBack(block.address, block.size);
-    return nullptr;
+    for (std::size_t index = keptSlabs; index < slabsUsed_; ++index) {
+        std::free(slabs_[index].start);
+        slabs_[index] = {};
+    }
+    slabsUsed_ = 0;
+    left_ = 0;
+    spare_ = {};
+    large_.releaseAll([](const BlockList::Block& block) { std::free(block.address); });
 }
 
-bool CallMemory::release(const void* block)
+void* CallMemory::allocate(std::size_t size)
 {
-    const auto size = blocks_.remove(block);
-    if (size) spare_.giveBack(const_cast<void*>(block), *size);
-    return size.has_value();
+    if (!cutsSlabs || size > largest - sizeof(Header)) {
+        void* const block = std::malloc(size != 0 ? size : 1);
+        if (!block || large_.add({block, size})) return block;
+        std::free(block);
+        return nullptr;
+    }
+    const Header sizeClass = std::bit_width((size + sizeof(Header) - 1) / smallest);
+    void*& spare = spare_[sizeClass];
+    if (spare) {
+        void* const block = spare;
+        std::memcpy(&spare, block, sizeof spare);
+        return block;
+    }
+    const std::size_t whole = smallest << sizeClass;
+    if (whole > left_ && !startSlab()) return nullptr;
+    std::memcpy(next_, &sizeClass, sizeof sizeClass);
+    void* const block = next_ + sizeof(Header);
+    next_ += whole;
+    left_ -= whole;
+    return block;
+}
+
+bool CallMemory::startSlab()
+{
+    if (slabsUsed_ == slabs_.size()) return false;
+    Slab& slab = slabs_[slabsUsed_];
+    if (!slab.start) {
+        const std::size_t size = firstSlab << slabsUsed_;
+        slab = {static_cast<unsigned char*>(std::malloc(size)), size};
+        if (!slab.start) return false;
+    }
+    ++slabsUsed_;
+    // Blocks lie at multiples of 16, as malloc's do, each right behind its header.
+    next_ = slab.start + sizeof(Header);
+    left_ = slab.size - sizeof(Header);
+    return true;
+}
+
+bool CallMemory::releaseOwn(void* block)
+{
+    for (std::size_t index = slabsUsed_; index-- > 0;) {
+        const Slab& slab = slabs_[index];
+        if (reinterpret_cast<std::uintptr_t>(block) - reinterpret_cast<std::uintptr_t>(slab.start) >= slab.size) continue;
+        Header sizeClass;
+        std::memcpy(&sizeClass, static_cast<unsigned char*>(block) - sizeof sizeClass, sizeof sizeClass);
+        std::memcpy(block, &spare_[sizeClass], sizeof(void*));
+        spare_[sizeClass] = block;
+        return true;
+    }
+    if (!large_.remove(block)) return false;
+    std::free(block);
+    return true;
 }
 
 void* newCallBlock(VyrGlobal& world, std::size_t size)
@@ -89,7 +112,7 @@ void beginCall(VyrGlobal* world) { managerOf(*world).calls.begin(); }
 void endCall(VyrGlobal* world)
 {
     Manager& manager = managerOf(*world);
-    if (manager.calls.end()) manager.inputs.clear();
+    if (manager.calls.end() && !manager.inputs.empty()) manager.inputs.clear();
 }
 
 void* allocHandle(VyrGlobal* world, std::size_t size)

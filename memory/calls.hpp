@@ -1,7 +1,7 @@
 // What lives no longer than a call: its working memory, and the stack for walking linked lists backwards.
 //
-// Call blocks are the manager's own memory, not the application's: a call in steady state gets the blocks that the last one
-// gave back, and an active memory handle is not filled with them.
+// Call blocks are the manager's own memory, not the application's: a call in steady state allocates nothing, and an active
+// memory handle is not filled with them.
 #pragma once
 
 #include <array>
@@ -15,52 +15,53 @@
 
 namespace vyr::dmem {
 
-// Blocks of powers of two, kept for reuse as long as they are few and small.
-class SpareBlocks
-{
-public:
-    SpareBlocks() = default;
-    SpareBlocks(const SpareBlocks&) = delete;
-    SpareBlocks& operator=(const SpareBlocks&) = delete;
-    ~SpareBlocks();
-
-    struct Taken
-    {
-        void* address; // nullptr: out of memory
-        std::size_t size;
-    };
-    Taken take(std::size_t size);
-    void giveBack(void* address, std::size_t size);
-
-private:
-    static constexpr std::size_t smallest = 64;
-    static constexpr std::size_t largest = std::size_t{1} << 16;
-    static constexpr std::size_t mostOctets = 4 * largest;
-    static constexpr std::size_t classOf(std::size_t size) { return std::bit_width((size - 1) / smallest); }
-
-    std::array<void*, std::bit_width(largest / smallest)>
-        first_{}; // of each size; a spare block begins with the address of the next
-    std::size_t octets_ = 0;
-};
-
+// Small blocks are cut from slabs, each twice as long as the one before, and found again by where they lie. A freed one serves
+// the next request of its size class. Large blocks are allocated one by one.
 class CallMemory
 {
 public:
+    CallMemory() = default;
+    CallMemory(const CallMemory&) = delete;
+    CallMemory& operator=(const CallMemory&) = delete;
+    ~CallMemory();
+
     void begin() { ++depth_; }
     bool end(); // whether it was the outermost call that ended
     bool running() const { return depth_ != 0; }
 
     // Contents not set; nullptr when there is no memory.
     void* allocate(std::size_t size);
+
     // False when the block is not one of these.
-    bool release(const void* block);
+    bool release(void* block) { return !empty() && releaseOwn(block); }
+    bool empty() const { return slabsUsed_ == 0 && large_.empty(); }
 
     Growing<void*> listNodes;
 
 private:
+    struct Slab
+    {
+        unsigned char* start;
+        std::size_t size;
+    };
+    using Header = std::uint64_t; // in front of a small block: its size class
+
+    static constexpr std::size_t smallest = 64; // with the header
+    static constexpr std::size_t largest = 16384;
+    static constexpr std::size_t firstSlab = 32768;
+    static constexpr std::size_t keptSlabs = 5; // not quite a megabyte
+
+    bool startSlab();
+    bool releaseOwn(void* block);
+    void clear();
+
     unsigned depth_ = 0;
-    BlockList blocks_;
-    SpareBlocks spare_;
+    unsigned slabsUsed_ = 0;
+    unsigned char* next_ = nullptr; // what is free of the last slab used
+    std::size_t left_ = 0;
+    std::array<void*, std::bit_width(largest / smallest)> spare_{}; // a freed block begins with the address of the next
+    std::array<Slab, 2 * sizeof(void*) + 8> slabs_{};
+    BlockList large_;
 };
 
 // A call block whose octets are not set. After a failure outside calls: nullptr.

@@ -3,40 +3,45 @@
 #include <algorithm>
 #include <new>
 
-#include "memory/compression.hpp"
 #include "memory/failures.hpp"
 #include "memory/manager.hpp"
 #include "memory/objects.hpp"
 #include "vyr/flags.h"
-#include "vyr/world_block.h"
 
 namespace vyr::dmem {
+
+Source::~Source()
+{
+    if (ownsFile) delete file;
+}
 
 Input* Inputs::find(const void* handle)
 {
     for (std::size_t index = inputs_.size(); index-- > 0;) {
-        if (inputs_[index].handle == handle && !inputs_[index].suspended) return &inputs_[index];
+        Input& input = inputs_[index];
+        if (input.handle == handle && !(input.source && input.source->suspended)) return &input;
     }
     return nullptr;
 }
 
 Input* Inputs::findSuspended(const void* opened, bool made)
 {
-    for (std::size_t index = inputs_.size(); index-- > 0;) {
-        Input& input = inputs_[index];
-        if (input.suspended && input.opened == opened && (input.made != nullptr) == made) return &input;
+    for (Input& input : inputs_) {
+        const Source* const source = input.source;
+        if (source && source->suspended && source->opened == opened && (source->made.block != nullptr) == made) return &input;
     }
     return nullptr;
 }
 
 bool Inputs::anyMade()
 {
-    return std::ranges::any_of(inputs_, [](const Input& input) { return input.made && !input.suspended; });
+    return std::ranges::any_of(
+        inputs_, [](const Input& input) { return input.source && input.source->made.block && !input.source->suspended; });
 }
 
 void Inputs::drop(Input& input)
 {
-    if (input.ownsFile) delete input.file;
+    delete input.source;
     input = inputs_.back();
     inputs_.pop();
 }
@@ -58,52 +63,46 @@ enum class Conversion
 // Only coders convert: the copier opens the strings of a value as input too.
 Conversion conversionOf(const VyrGlobal& world)
 {
-    if (world.callerIsDecoder > 1) return Conversion::none;
+    if (((world.decFlags | world.encFlags) & COMPRESS) == 0 || world.callerIsDecoder > 1) return Conversion::none;
     if (world.decoding) return world.decFlags & COMPRESS ? Conversion::expand : Conversion::none;
     return world.encFlags & COMPRESS ? Conversion::compress : Conversion::none;
 }
 
-void openMarkedFile(VyrGlobal& world, Input& input, const char* name)
+// Opens the file that the input stands for, if it does. False after a failure outside calls.
+bool openFile(VyrGlobal& world, Source& source, const MarkedObject& object)
 {
-    bool opened = false;
+    if (object.kind != VYR_FILE) {
+        FileSource& file = managerOf(world).inputs.decoderFile;
+        if (object.kind == VYR_OBJECT_NONE && (world.decFlags & SMART_POINTER) && file.isOpen()) source.file = &file;
+        return true;
+    }
+    const auto name = static_cast<const char*>(object.what);
+    bool opened;
     try {
-        input.file = new FileSource;
-        input.ownsFile = true;
-        opened = input.file->open(name);
+        source.file = new FileSource;
+        source.ownsFile = true;
+        opened = source.file->open(name);
     } catch (const std::bad_alloc&) {
-        return fail(world, Failure::outOfMemory, sizeof(FileSource));
+        fail(world, Failure::outOfMemory, sizeof(FileSource));
+        return false;
     }
     if (!opened) fail(world, Failure::inputFileNotOpened, name);
+    return opened;
 }
 
-// Finds out where the octets come from.
-void findSource(VyrGlobal& world, Input& input, std::uint32_t length)
-{
-    FileSource& decoderFile = managerOf(world).inputs.decoderFile;
-    const MarkedObject object = markedObject(input.opened);
-    if (object.kind == VYR_FILE) {
-        openMarkedFile(world, input, static_cast<const char*>(object.what));
-    } else if (object.kind == VYR_OBJECT_NONE && (world.decFlags & SMART_POINTER) && decoderFile.isOpen()) {
-        input.file = &decoderFile;
-    } else {
-        input.block = static_cast<const unsigned char*>(object.what ? object.what : input.opened);
-        input.size = length;
-    }
-}
-
-// The compressed octets behind their header, and the header; none after a failure outside calls.
+// The compressed octets of an input, and the header in front of them; of size 0 after a failure outside calls.
 struct Compressed
 {
     CompressedHeader header;
     Octets octets;
 };
 
-Compressed readCompressed(VyrGlobal& world, Input& input)
+Compressed readCompressed(VyrGlobal& world, const Input& input)
 {
     const auto available = [&](std::uint64_t count) {
-        if (!input.file) return Octets{input.block, input.size};
-        input.file->fill(world, count);
-        return input.file->unread();
+        if (!input.source->file) return Octets{input.block, input.size};
+        input.source->file->fill(world, count);
+        return input.source->file->unread();
     };
     CompressedHeader header;
     for (std::size_t count = 2; header.size == 0 && count <= CompressedHeader::mostOctets; ++count) {
@@ -126,49 +125,63 @@ std::uint64_t expansionLimit(VyrGlobal& world)
     return value.limit != ValueMemory::unlimited ? value.limit : world.decLength;
 }
 
-void convert(VyrGlobal& world, Input& input, Conversion conversion)
+void convert(VyrGlobal& world, const Input& input, Conversion conversion)
 {
-    Converted converted;
+    Source& source = *input.source;
+    const Octets octets{input.block, input.size};
     if (conversion == Conversion::compress) {
-        converted = compress(world, {input.block, input.size});
-        input.rest = input.block + input.size;
-    } else {
-        const auto [header, octets] = readCompressed(world, input);
-        if (header.size == 0) return;
-        converted = expand(world, octets, header.plainLength, expansionLimit(world));
-        const std::size_t used = header.size + header.length;
-        if (input.file) {
-            input.file->use(used);
-        } else {
-            input.rest = input.block + used;
-            input.restSize = static_cast<std::uint32_t>(input.size - used);
-        }
+        source.rest = octets.last(0);
+        source.made = compress(world, octets);
+        return;
     }
-    input.madeBlock = converted.block;
-    input.made = converted.octets.data();
-    input.madeSize = static_cast<std::uint32_t>(converted.octets.size());
+    const Compressed compressed = readCompressed(world, input);
+    if (compressed.header.size == 0) return;
+    const std::size_t used = compressed.header.size + compressed.header.length;
+    if (!source.file) source.rest = octets.subspan(used);
+    source.made = expand(world, compressed.octets, compressed.header.plainLength, expansionLimit(world));
+    if (source.file) source.file->use(used);
 }
 
-void startWithMade(Input& input)
+// Opens an input that is more than octets in memory. It is closed by the caller or at the end of the call, also after a
+// failure.
+void openSource(VyrGlobal& world, Input& input, const MarkedObject& object, Conversion conversion)
 {
-    input.handle = input.block = input.made;
-    input.size = input.madeSize;
+    input.source = new (std::nothrow) Source{.opened = input.handle};
+    if (!input.source) return fail(world, Failure::outOfMemory, sizeof(Source));
+    if (!openFile(world, *input.source, object)) return;
+    FileSource* const file = input.source->file;
+    if (file) input.size = 0;
+    if (conversion != Conversion::none) {
+        convert(world, input, conversion);
+    } else if (file) {
+        advance(world, input);
+        if (input.size == 0) fail(world, Failure::endOfInputFile, file->name());
+    }
+}
+
+// What a hook made is one block, and the input's handle from then on.
+void useMade(Input& input)
+{
+    const auto octets = input.source->made.octets;
+    input.handle = input.block = octets.data();
+    input.size = static_cast<std::uint32_t>(octets.size());
 }
 
 } // namespace
 
 void advance(VyrGlobal& world, Input& input)
 {
-    if (!input.file || input.made) {
+    FileSource* const file = input.source && !input.source->made.block ? input.source->file : nullptr;
+    if (!file) {
         input.block += input.size;
         input.size = 0;
         return;
     }
-    input.file->use(input.size);
+    file->use(input.size);
     input.size = 0;
-    input.file->fill(world, 1);
-    input.block = input.file->unread().data();
-    input.size = static_cast<std::uint32_t>(input.file->unread().size());
+    file->fill(world, 1);
+    input.block = file->unread().data();
+    input.size = static_cast<std::uint32_t>(file->unread().size());
 }
 
 unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
@@ -177,24 +190,20 @@ unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* 
     const Conversion conversion = conversionOf(*world);
     Input* input = inputs.findSuspended(*handle, conversion != Conversion::none);
     if (input) {
-        input->suspended = false;
-        if (!input->made) advance(*world, *input);
+        input->source->suspended = false;
+        if (!input->source->made.block) advance(*world, *input);
     } else {
-        // From here on the input is closed by the caller, or at the end of the call, also when opening fails.
-        input = inputs.add({.opened = *handle, .handle = *handle});
+        const MarkedObject object = markedObject(*handle);
+        const auto octets = static_cast<const unsigned char*>(object.what ? object.what : *handle);
+        input = inputs.add({*handle, octets, *length, nullptr});
         if (!input) {
             fail(*world, Failure::outOfMemory, sizeof(Input));
             return nullptr;
         }
-        findSource(*world, *input, *length);
-        if (conversion != Conversion::none) {
-            convert(*world, *input, conversion);
-        } else if (input->file) {
-            advance(*world, *input);
-            if (input->size == 0) fail(*world, Failure::endOfInputFile, input->file->name());
-        }
+        const bool readsFile = object.kind == VYR_FILE || (world->decFlags & SMART_POINTER && inputs.decoderFile.isOpen());
+        if (readsFile || conversion != Conversion::none) openSource(*world, *input, object, conversion);
     }
-    if (input->made) startWithMade(*input);
+    if (input->source && input->source->made.block) useMade(*input);
     *handle = const_cast<void*>(input->handle);
     *length = input->size;
     return const_cast<unsigned char*>(input->block);
@@ -205,26 +214,23 @@ std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t po
     Manager& manager = managerOf(*world);
     Input* const input = manager.inputs.find(*handle);
     if (!input) return -1;
-    const std::uint32_t used = std::min(position, input->size);
-    std::uint32_t left = input->size - used;
-    *handle = const_cast<unsigned char*>(input->block + used);
-    if (input->made) {
-        *handle = const_cast<unsigned char*>(input->rest);
-        left = input->restSize;
-    }
-    if (input->file) {
-        if (!input->made) input->file->use(used);
-        *handle = const_cast<void*>(input->opened);
-        left = UINT32_MAX;
+    Octets left = Octets{input->block, input->size}.subspan(std::min(position, input->size));
+    Source* const source = input->source;
+    if (source && source->made.block) left = source->rest;
+    *handle = const_cast<unsigned char*>(left.data());
+    if (source && source->file) {
+        if (!source->made.block) source->file->use(input->size - left.size());
         input->size = 0;
+        *handle = const_cast<void*>(source->opened);
     }
-    if ((input->file || input->made) && manager.calls.running()) {
-        input->suspended = true;
+    const std::int32_t result = source && source->file ? -1 : static_cast<std::int32_t>(left.size());
+    if (source && manager.calls.running()) {
+        source->suspended = true;
     } else {
-        if (input->madeBlock) manager.calls.release(input->madeBlock);
+        if (source) manager.calls.release(source->made.block);
         manager.inputs.drop(*input);
     }
-    return static_cast<std::int32_t>(left);
+    return result;
 }
 
 unsigned char* nextInputBlock(VyrGlobal* world, void** handle, std::uint32_t* size)

@@ -5,32 +5,35 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
+#include "memory/compression.hpp"
 #include "memory/file_source.hpp"
 #include "memory/growing.hpp"
 #include "vyr/memory_manager.h"
 
 namespace vyr::dmem {
 
-struct Input
+// Where octets come from that do not simply lie in memory.
+struct Source
 {
-    const void* opened = nullptr; // what it was opened with
-    const void* handle = nullptr; // what the decoder knows it by
-    bool suspended = false;       // closed, but kept
+    ~Source();
 
-    const unsigned char* block = nullptr; // the current one
-    std::uint32_t size = 0;
+    const void* opened; // what the input was opened with
+    bool suspended = false;
 
     FileSource* file = nullptr;
     bool ownsFile = false; // a marked file; the decoder input file stays open
 
-    // What a hook made of the input, in a call block; and what follows the octets that it read, when they lie in memory.
-    void* madeBlock = nullptr;
-    const unsigned char* made = nullptr;
-    std::uint32_t madeSize = 0;
-    const unsigned char* rest = nullptr;
-    std::uint32_t restSize = 0;
+    Converted made{}; // by a hook, of the whole input
+    Octets rest{};    // in memory, behind what the hook read
+};
+
+struct Input
+{
+    const void* handle;         // what the decoder knows it by
+    const unsigned char* block; // the current one
+    std::uint32_t size;
+    Source* source; // nullptr: memory
 };
 
 class Inputs
@@ -38,12 +41,16 @@ class Inputs
 public:
     ~Inputs() { clear(); }
 
+    bool empty() const { return inputs_.empty(); }
+
     // The open input of a handle; nullptr when there is none, as for octets that a decoder set aside itself.
     Input* find(const void* handle);
+    // A closed one that can go on.
     Input* findSuspended(const void* opened, bool made);
-    Input* add(const Input& input) { return inputs_.push(input) ? &inputs_.back() : nullptr; }
     // Whether an open input holds what a hook made.
     bool anyMade();
+
+    Input* add(const Input& input) { return inputs_.push(input) ? &inputs_.back() : nullptr; }
     void drop(Input& input);
     void clear();
 

@@ -73,7 +73,7 @@ bool remove(VyrGlobal& world, const void* token)
 
 void unmarkAll(VyrGlobal& world)
 {
-    if (markedObjects.load(std::memory_order_relaxed) == 0) return;
+    if (!anyMarkedObject()) return;
     Registry& all = registry();
     Entries ours;
     {

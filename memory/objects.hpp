@@ -20,20 +20,16 @@ struct MarkedObject
 
 extern std::atomic<std::size_t> markedObjects;
 
+inline bool anyMarkedObject() { return markedObjects.load(std::memory_order_relaxed) != 0; }
+
 MarkedObject lookUp(const void* token);
 bool remove(VyrGlobal& world, const void* token);
 
 // What a token stands for; kind VYR_OBJECT_NONE for any other pointer, which is not read.
-inline MarkedObject markedObject(const void* pointer)
-{
-    return markedObjects.load(std::memory_order_relaxed) == 0 ? MarkedObject{} : lookUp(pointer);
-}
+inline MarkedObject markedObject(const void* pointer) { return anyMarkedObject() ? lookUp(pointer) : MarkedObject{}; }
 
 // False when the pointer is no token.
-inline bool unmark(VyrGlobal& world, const void* pointer)
-{
-    return markedObjects.load(std::memory_order_relaxed) != 0 && remove(world, pointer);
-}
+inline bool unmark(VyrGlobal& world, const void* pointer) { return anyMarkedObject() && remove(world, pointer); }
 
 // Unmarks all objects that a world has marked.
 void unmarkAll(VyrGlobal& world);

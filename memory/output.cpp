@@ -20,39 +20,44 @@ Output::~Output() { std::free(own_); }
 
 void Output::begin(VyrGlobal& world, void* handle, std::uint32_t size, bool backward)
 {
-    discard();
+    if (target_ != Target::none) discard();
     backward_ = backward;
-    compresses_ = (world.encFlags & COMPRESS) != 0 && !managerOf(world).inputs.anyMade();
+    target_ = Target::memory;
     region_ = own_;
     size_ = ownSize_;
+    if (encoderFile || anyMarkedObject() || world.encFlags & (COMPRESS | DETERMINE_ENC_LENGTH)) {
+        handle = findTarget(world, handle);
+    }
+    if (!handle) return;
+    target_ = Target::caller;
+    caller_ = static_cast<unsigned char*>(handle);
+    callerSize_ = size;
+    if (compresses_) return; // into the buffer at the end
+    region_ = caller_;
+    size_ = callerSize_;
+}
 
+// Finds out whether the output is a file or only to be counted. Otherwise: the caller's buffer, if there is one.
+void* Output::findTarget(VyrGlobal& world, void* handle)
+{
     if (world.encFlags & DETERMINE_ENC_LENGTH) {
-        target_ = Target::none;
-        return;
+        target_ = Target::count;
+        return nullptr;
     }
     const MarkedObject object = markedObject(handle);
+    compresses_ = (world.encFlags & COMPRESS) != 0 && !managerOf(world).inputs.anyMade();
+    if (object.kind == VYR_MEMORY) return object.what;
     if (object.kind == VYR_FILE) {
         markedFile_ = platform::File::toWrite(static_cast<const char*>(object.what));
         file_ = &markedFile_;
-    } else if (object.kind == VYR_OBJECT_NONE && (world.decFlags & SMART_POINTER) && encoderFile) {
+    } else if (world.decFlags & SMART_POINTER && encoderFile) {
         file_ = &encoderFile;
-    }
-    if (file_) {
-        target_ = Target::file;
-        if (!*file_) {
-            discard();
-            fail(world, Failure::outputFileNotOpened);
-        }
-    } else if (handle) {
-        target_ = Target::caller;
-        caller_ = static_cast<unsigned char*>(object.what ? object.what : handle);
-        callerSize_ = size;
-        if (compresses_) return;
-        region_ = caller_;
-        size_ = callerSize_;
     } else {
-        target_ = Target::memory;
+        return handle;
     }
+    target_ = Target::file;
+    if (!*file_) fail(world, Failure::outputFileNotOpened);
+    return nullptr;
 }
 
 void Output::take(std::uint32_t used) { length_ += std::min<std::size_t>(used, free()); }
@@ -112,7 +117,7 @@ bool Output::writeOut(VyrGlobal& world, std::span<const unsigned char> octets)
 
 std::uint32_t Output::finish(VyrGlobal& world, void*& handle, bool atFront)
 {
-    if (target_ == Target::none || written_ + length_ == 0) {
+    if (target_ == Target::none || target_ == Target::count || written_ + length_ == 0) {
         discard();
         handle = nullptr;
         return 0;
@@ -124,38 +129,42 @@ std::uint32_t Output::finish(VyrGlobal& world, void*& handle, bool atFront)
         if (!converted.block) return 0;
         encoding = converted.octets;
     }
-    if (!deliver(world, encoding, atFront, handle)) return 0;
+    std::size_t length = encoding.size();
+    if (target_ == Target::file) {
+        if (!finishFile(world, encoding)) return 0;
+        length = written_;
+    } else {
+        unsigned char* const place = placeFor(world, length, atFront);
+        if (!place) return 0;
+        if (place != encoding.data()) std::memmove(place, encoding.data(), length);
+        handle = place;
+    }
     if (converted.block) managerOf(world).calls.release(converted.block);
-    const std::uint64_t length = target_ == Target::file ? written_ : encoding.size();
     close();
     return static_cast<std::uint32_t>(length);
 }
 
-bool Output::deliver(VyrGlobal& world, std::span<const unsigned char> encoding, bool atFront, void*& handle)
+bool Output::finishFile(VyrGlobal& world, std::span<const unsigned char> rest)
 {
-    if (target_ == Target::file) {
-        if (!writeOut(world, encoding)) return false;
-        if (file_ == &encoderFile || file_->close()) return true;
-        fail(world, Failure::outputFileNotClosed);
-        return false;
+    if (!writeOut(world, rest)) return false;
+    if (file_ == &encoderFile || file_->close()) return true;
+    fail(world, Failure::outputFileNotClosed);
+    return false;
+}
+
+// Where an encoding of that size is to lie in the end; nullptr after a failure outside calls.
+unsigned char* Output::placeFor(VyrGlobal& world, std::size_t size, bool atFront)
+{
+    if (target_ == Target::memory) {
+        void* const block = managerOf(world).allocate(&world, size);
+        if (!block) fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
+        return static_cast<unsigned char*>(block);
     }
-    unsigned char* place;
-    if (target_ == Target::caller) {
-        if (encoding.size() > callerSize_) {
-            fail(world, Failure::spaceFull, callerSize_);
-            return false;
-        }
-        place = atFront ? caller_ : caller_ + callerSize_ - encoding.size();
-    } else {
-        place = static_cast<unsigned char*>(managerOf(world).allocate(&world, encoding.size()));
-        if (!place) {
-            fail(world, Failure::outOfMemory, static_cast<std::int64_t>(encoding.size()));
-            return false;
-        }
+    if (size > callerSize_) {
+        fail(world, Failure::spaceFull, callerSize_);
+        return nullptr;
     }
-    if (place != encoding.data()) std::memmove(place, encoding.data(), encoding.size());
-    handle = place;
-    return true;
+    return atFront ? caller_ : caller_ + callerSize_ - size;
 }
 
 void Output::discard()
@@ -167,12 +176,15 @@ void Output::discard()
 void Output::close()
 {
     target_ = Target::none;
+    compresses_ = false;
     region_ = nullptr;
     size_ = length_ = 0;
-    markedFile_.close();
-    file_ = nullptr;
-    written_ = 0;
-    sorting.clear();
+    if (file_) {
+        markedFile_.close();
+        file_ = nullptr;
+        written_ = 0;
+    }
+    if (sorting.running()) sorting.clear();
     if (ownSize_ > keptOctets) {
         std::free(own_);
         own_ = nullptr;

@@ -56,15 +56,18 @@ public:
 private:
     enum class Target : std::uint8_t
     {
-        none, // octets are only counted
+        none, // there is no output
+        count,
         memory,
         caller,
         file
     };
 
+    void* findTarget(VyrGlobal& world, void* handle);
     bool widen(VyrGlobal& world, std::uint64_t count);
     bool writeOut(VyrGlobal& world, std::span<const unsigned char> octets);
-    bool deliver(VyrGlobal& world, std::span<const unsigned char> encoding, bool atFront, void*& handle);
+    bool finishFile(VyrGlobal& world, std::span<const unsigned char> rest);
+    unsigned char* placeFor(VyrGlobal& world, std::size_t size, bool atFront);
     void close();
 
     Target target_ = Target::none;
@@ -81,7 +84,7 @@ private:
     std::uint32_t callerSize_ = 0;
 
     platform::File markedFile_;
-    platform::File* file_ = nullptr; // one of the two files
+    platform::File* file_ = nullptr; // one of the two files, while it is the target
     std::uint64_t written_ = 0;      // octets in the file
 };
 

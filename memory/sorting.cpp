@@ -42,6 +42,7 @@ void Sorting::end()
 {
     bounds_.resize(collections_.back());
     collections_.pop();
+    if (collections_.empty()) clear();
 }
 
 bool Sorting::precedes(const Part& a, const Part& b)

@@ -15,29 +15,59 @@ constexpr std::size_t alignment = 8;
 
 constexpr std::uint64_t aligned(std::uint64_t size) { return (size + alignment - 1) & ~std::uint64_t{alignment - 1}; }
 
-void* outOfMemory(VyrGlobal& world, std::size_t size)
+[[gnu::noinline]] void* outOfMemory(VyrGlobal& world, std::size_t size, void* unlisted = nullptr)
 {
+    if (unlisted) managerOf(world).release(&world, unlisted);
     fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
     return nullptr;
 }
 
-void* noRoom(VyrGlobal& world, const ValueMemory& value, std::size_t size)
+void* full(VyrGlobal& world, std::uint64_t space)
 {
-    if (value.limit == ValueMemory::unlimited) return outOfMemory(world, size);
-    fail(world, Failure::spaceFull, static_cast<std::int64_t>(value.limit));
+    fail(world, Failure::spaceFull, static_cast<std::int64_t>(space));
     return nullptr;
 }
 
-void* carve(VyrGlobal& world, ValueMemory& value, std::uint64_t taken)
+// Blocks of no octets, blocks in the caller's area and outside of values, and those that there is no room for.
+[[gnu::noinline]] void* newUnusualBlock(VyrGlobal& world, std::size_t size)
 {
-    const auto left = static_cast<std::uint64_t>(value.area + value.areaSize - value.free);
-    if (taken > left) {
-        fail(world, Failure::spaceFull, value.areaSize);
-        return nullptr;
+    ValueMemory& value = managerOf(world).value;
+    if (size == 0) return newValueBlock(world, 1);
+    const std::uint64_t taken = aligned(size);
+    if (taken < size) return outOfMemory(world, size);
+    if (taken > value.room) return full(world, value.limit);
+    if (!value.open) {
+        void* const block = managerOf(world).allocate(&world, size);
+        return block ? block : outOfMemory(world, size);
     }
+    if (taken > static_cast<std::uint64_t>(value.area + value.areaSize - value.free)) return full(world, value.areaSize);
     value.room -= taken;
     value.free += taken;
     return value.free - taken;
+}
+
+inline void* newBlock(VyrGlobal& world, std::size_t size)
+{
+    Manager& manager = managerOf(world);
+    ValueMemory& value = manager.value;
+    const std::uint64_t taken = aligned(size);
+    // No octets, or too many to count, come to 0 here.
+    if (!value.open || value.area || taken - 1 >= value.room) [[unlikely]]
+        return newUnusualBlock(world, size);
+    void* const block = manager.allocate(&world, size);
+    if (!block || !value.blocks.add({block, size})) [[unlikely]]
+        return outOfMemory(world, size, block);
+    value.room -= taken;
+    return block;
+}
+
+// Frees a block that somebody may keep account of.
+[[gnu::noinline]] void releaseKnown(VyrGlobal& world, void* block)
+{
+    Manager& manager = managerOf(world);
+    if (!block || manager.calls.release(block) || manager.value.isInArea(block)) return;
+    if (const auto size = manager.value.blocks.remove(block)) manager.value.room += aligned(*size);
+    if (!unmark(world, block)) manager.release(&world, block);
 }
 
 // The walk notes what it visits with, and in which table. One that is under way finds both again.
@@ -61,34 +91,22 @@ private:
 
 } // namespace
 
-void* newValueBlock(VyrGlobal& world, std::size_t size)
-{
-    Manager& manager = managerOf(world);
-    ValueMemory& value = manager.value;
-    if (size == 0) size = 1;
-    const std::uint64_t taken = aligned(size);
-    if (taken > value.room || taken < size) [[unlikely]]
-        return noRoom(world, value, size);
-    if (value.open && value.area) return carve(world, value, taken);
+void* newValueBlock(VyrGlobal& world, std::size_t size) { return newBlock(world, size); }
 
-    void* const block = manager.allocate(&world, size);
-    if (!block) return outOfMemory(world, size);
-    if (value.open) {
-        if (!value.blocks.add({block, size})) {
-            manager.release(&world, block);
-            return outOfMemory(world, size);
-        }
-        value.room -= taken;
-    }
-    return block;
+void* allocDecoded(VyrGlobal* world, std::size_t size, int)
+{
+    void* const block = newBlock(*world, size);
+    return block ? std::memset(block, 0, size) : nullptr;
 }
 
+// Most blocks are those of complete values, freed while nothing else is going on.
 void release(VyrGlobal& world, void* block)
 {
     Manager& manager = managerOf(world);
-    if (!block || manager.calls.release(block) || manager.value.isInArea(block)) return;
-    if (const auto size = manager.value.blocks.remove(block)) manager.value.room += aligned(*size);
-    if (!unmark(world, block)) manager.release(&world, block);
+    const bool known = !manager.calls.empty() || !manager.value.blocks.empty() || manager.value.area || anyMarkedObject();
+    if (known || !block) [[unlikely]]
+        return releaseKnown(world, block);
+    manager.release(&world, block);
 }
 
 void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
@@ -101,13 +119,6 @@ void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const s
     value.areaSize = area ? size : 0;
     const std::size_t skipped = -reinterpret_cast<std::uintptr_t>(area) % alignment;
     value.free = value.area + std::min<std::size_t>(skipped, value.areaSize);
-}
-
-void* allocDecoded(VyrGlobal* world, std::size_t size, int)
-{
-    void* const block = newValueBlock(*world, size);
-    if (block) std::memset(block, 0, size);
-    return block;
 }
 
 std::uint32_t memoryUsed(VyrGlobal* world, void**)
