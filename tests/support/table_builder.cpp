@@ -66,6 +66,29 @@ Type TableBuilder::structure(Asn1 asn1, int universalTag, std::string_view name,
     return Type{asn1, universalTag, &parts_.emplace_back(options_)}.named(name).heldIn(shape);
 }
 
+Type TableBuilder::objectField(const Type& objectClass) const
+{
+    Type type = objectClass;
+    type.asn1 = Asn1::objectField;
+    return type;
+}
+
+ObjectSet TableBuilder::objectSet(const Type& objectClass, std::initializer_list<const void*> objects)
+{
+    std::vector<VyrInfoObject> nodes;
+    for (const void* object : objects) nodes.push_back({nullptr, const_cast<void*>(object), nullptr, 0});
+    auto* const first = static_cast<VyrInfoObject*>(records_.copy(nodes.data(), nodes.size() * sizeof(VyrInfoObject)));
+    for (std::size_t i = 1; i < nodes.size(); ++i) {
+        first[i - 1].next = &first[i];
+        first[i].previous = &first[i - 1];
+    }
+    VyrInfoObjectSet set{};
+    set.first = nodes.empty() ? nullptr : first;
+    set.type = index(objectClass);
+    set.count = static_cast<std::uint32_t>(nodes.size());
+    return {records_.objectSets.add(set), objectClass};
+}
+
 Field TableBuilder::more() const
 {
     Field field;
@@ -222,6 +245,8 @@ void TableBuilder::checkUnknownHolders() const
 const VyrControlTable& TableBuilder::table(std::vector<LinkFunction> links)
 {
     checkUnknownHolders();
+    for (std::size_t i = 0; i < known_.size(); ++i)
+        if (known_[i].parts) records_.types[i].flags |= known_[i].parts->scopeFlags;
     if (listedPdus_ != pdus_.size()) {
         listedPdus_ = pdus_.size();
         pduTagList_ = pduTags_ ? listPduTags() : -1;
@@ -245,6 +270,9 @@ const VyrControlTable& TableBuilder::table(std::vector<LinkFunction> links)
     table.values = records_.values.data();
     table.tags = records_.tags.data();
     table.constraints = records_.constraints.data();
+    table.componentConstraints = records_.componentConstraints.data();
+    table.objectSets = records_.objectSets.data();
+    table.objectSetCount = static_cast<std::uint16_t>(records_.objectSets.size());
     table.namedOids = records_.namedOids.data();
     table.namedOidCount = static_cast<std::uint16_t>(records_.namedOids.size());
     return table;

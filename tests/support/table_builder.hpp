@@ -38,8 +38,10 @@
 #include <utility>
 #include <vector>
 
+#include "tests/support/table_objects.hpp"
 #include "tests/support/table_records.hpp"
 #include "tests/support/table_types.hpp"
+#include "vyr/flags.h"
 #include "vyr/world_block.h"
 
 namespace vyr::test {
@@ -143,6 +145,18 @@ public:
     // elementName: what messages and printed values call an element.
     Type sequenceOf(const Type& element, std::string_view elementName = {});
     Type setOf(const Type& element, std::string_view elementName = {});
+
+    // Information objects: table_objects.hpp. A type field is a std::uint16_t that holds a PDU number.
+    template <class T>
+    Type objectClass(std::string_view name)
+    {
+        const Type type = sequence<T>(name);
+        type.parts->isObjectClass = true;
+        return type;
+    }
+    Type typeField() const { return {Asn1::typeField, 0}; }
+    Type objectField(const Type& objectClass) const;
+    ObjectSet objectSet(const Type& objectClass, std::initializer_list<const void*> objects);
 
     template <class T, class Member>
     FieldOf<Member> field(std::string_view name, const Type& type, Member T::*member) const

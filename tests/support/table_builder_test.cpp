@@ -243,5 +243,261 @@ TEST(TableBuilder, listsTagsForEachPosition)
     EXPECT_NE(positions[0], entry.subKind + entry.count) << "so decoders know that the insertion point is there";
 }
 
+// An untagged CHOICE begins with the tag of any alternative, an open type with any tag.
+TEST(TableBuilder, findsUntaggedComponentsByWhatTheyBeginWith)
+{
+    struct Inner
+    {
+        std::uint16_t choice;
+        union
+        {
+            bool flag;
+            std::int32_t number;
+        };
+    };
+    struct Outer
+    {
+        std::uint8_t present;
+        Inner inner;
+        std::int32_t tagged;
+        VyrOpenTypeValue open;
+    };
+    TableBuilder t;
+    const Type inner =
+        t.choice<Inner>("Inner", {t.field("flag", t.boolean(), &Inner::flag), t.field("number", t.integer(), &Inner::number)});
+    const Type outer = t.sequence<Outer>("Outer").fields({
+        t.field("inner", inner, &Outer::inner).optional(0x80),
+        t.field("tagged", t.integer().implicitTag(Tag::application(5)), &Outer::tagged).optional(0x40),
+        t.field("open", t.openType(), &Outer::open),
+    });
+    const VyrTypeEntry& choice = t.entry(inner);
+    const VyrTypeEntry& sequence = t.entry(outer);
+    const VyrControlTable& table = t.table();
+
+    EXPECT_EQ(choice.dataOffset, offsetof(Inner, flag));
+    EXPECT_EQ(tagList(table, choice.tagIndex), Tags{});
+    EXPECT_EQ(lookupList(table, choice.subKind), (Pairs{{1, 1}, {2, 2}}));
+    EXPECT_EQ(lookupList(table, table.tags[sequence.subKind]), (Pairs{{0, 3}, {1, 1}, {2, 1}, {0x4005, 2}}));
+}
+
+TEST(TableBuilder, tagsTypes)
+{
+    struct Case
+    {
+        const char* what;
+        Type type;
+        Tags tags;
+    };
+    TableBuilder t;
+    const Type number = t.integer().as<int>();
+    const Type open = t.openType().as<VyrOpenTypeValue>();
+    const Type tagged = number.explicitTag(7);
+    const Case cases[] = {
+        {"none of its own", number, {2}},
+        {"implicit", number.implicitTag(1), {0x8001}},
+        {"explicit", number.explicitTag(Tag::privateUse(1)), {0xC001, 2}},
+        {"implicit on explicit", number.explicitTag(1).implicitTag(2), {0x8002, 2}},
+        {"implicit on what has none", open.implicitTag(3), {0x8003}},
+        {"deferred", t.deferred(tagged).as<VyrOpenTypeValue>(), {0x8007, 2}},
+        {"deferred, explicit", t.deferred(tagged).as<VyrOpenTypeValue>().explicitTag(1), {0x8001, 0x8007, 2}},
+        {"deferred, implicit", t.deferred(tagged).as<VyrOpenTypeValue>().implicitTag(1), {0x8001, 2}},
+    };
+    for (const Case& one : cases) {
+        const VyrTypeEntry& entry = t.entry(one.type);
+        EXPECT_EQ(tagList(t.table(), entry.tagIndex), one.tags) << one.what;
+        // Bit 0: the implicit tag stands in place of one that the held encoding has.
+        const bool replaces = one.what == std::string_view{"deferred, implicit"};
+        EXPECT_EQ(entry.dataOffset, replaces ? 1 : 0) << one.what;
+    }
+}
+
+TEST(TableBuilder, listsPdusByTagWhileTheyCanBeToldApart)
+{
+    TableBuilder t;
+    t.pdu(t.integer().as<int>()).noPdu().pdu(t.boolean().as<bool>());
+    const VyrControlTable& apart = t.table();
+    EXPECT_EQ(lookupList(apart, apart.pduTagList), (Pairs{{1, 3}, {2, 1}}));
+    EXPECT_EQ(apart.pduCount, 3);
+    EXPECT_EQ(apart.pduMap[1], VYR_NO_TYPE);
+    EXPECT_EQ(t.pduNumber(shapeOf<bool>), 3);
+
+    EXPECT_LT(t.pdu(t.integer().as<short>()).table().pduTagList, 0);
+}
+
+// ---- Extension additions ----
+
+struct Grown
+{
+    std::uint16_t present;
+    std::int32_t a, b, c, d, e, f;
+    UnknownAdditions* unknown;
+};
+
+TEST(TableBuilder, marksAdditionsAndGroups)
+{
+    TableBuilder t;
+    t.automaticTags();
+    const auto number = [&t](const char* name, std::int32_t Grown::*member, int bit) {
+        return t.field(name, t.integer(), member).present(0x8000 >> bit);
+    };
+    const Type grown = t.sequence<Grown>("Grown").fields({
+        t.field("a", t.integer(), &Grown::a),
+        t.more(),
+        number("b", &Grown::b, 0),
+        t.group({number("c", &Grown::c, 1), number("d", &Grown::d, 2).optional()}),
+        t.group({number("e", &Grown::e, 3)}),
+        number("f", &Grown::f, 4),
+        t.unknown(&Grown::unknown),
+    });
+    const VyrTypeEntry& entry = t.entry(grown);
+    const VyrControlTable& table = t.table();
+
+    std::vector<int> flags;
+    for (const VyrFieldEntry& field : std::span{table.fields + entry.index, entry.count}) flags.push_back(field.flags & 0x89);
+    EXPECT_EQ(flags, (std::vector<int>{0, 0x08, 0x88, 0x89, 0x80, 0x08, 0x09})) << "neighbouring groups carry different marks";
+    EXPECT_EQ(entry.bound, 6);
+    EXPECT_EQ(entry.flags & (VYR_TYPE_EXTENSIBLE | VYR_TYPE_ADDITIONS), VYR_TYPE_EXTENSIBLE | VYR_TYPE_ADDITIONS);
+    EXPECT_EQ(table.tags[entry.subKind + entry.count], 8) << "the insertion point at the end";
+    EXPECT_TRUE(table.flags & VYR_TABLE_KEEP_UNKNOWN);
+
+    const VyrTypeEntry& holder = table.types[table.fields[entry.index + 6].type];
+    EXPECT_EQ(holder.count, 2u);
+    EXPECT_EQ(t.extParms()->extensionHolder->index, holder.index);
+}
+
+TEST(TableBuilder, namesOneTagAComponentOnRequest)
+{
+    TableBuilder t;
+    t.automaticTags().componentTagsInExtParms();
+    const Type type = t.sequence<Grown>("Grown").fields({
+        t.field("a", t.integer(), &Grown::a).optional(0x8000),
+        t.more(),
+        t.more(),
+        t.field("b", t.integer(), &Grown::b),
+    });
+    const VyrTypeEntry& entry = t.entry(type);
+    EXPECT_NE(entry.dataOffset & 0xF800, 0);
+    EXPECT_EQ(entry.dataOffset & 0x7FF, 1) << "components of the root that may be absent";
+    const std::uint16_t* const tags = t.extParms()->componentTags + entry.subKind;
+    EXPECT_EQ((Tags{tags, tags + 3}), (Tags{0x8000, 0x8001, 2}));
+}
+
+// ---- Values in the table ----
+
+TEST(TableBuilder, keepsDefaultValuesInEveryForm)
+{
+    struct Defaults
+    {
+        std::uint8_t present;
+        std::int16_t number;
+        char text[4];
+        std::int32_t* pointed;
+        Node<std::int32_t>* list;
+        Node<Counted<char>>* segments;
+        std::int32_t zero;
+    };
+    static std::int32_t seven = 7;
+    static Node<std::int32_t> node{nullptr, 8};
+    static char letters[] = {'x', 'y'};
+    static Node<Counted<char>> segment{nullptr, {2, letters}};
+
+    TableBuilder t;
+    t.automaticTags();
+    const Type type = t.sequence<Defaults>("Defaults")
+                          .fields({
+                              t.field("number", t.integer(), &Defaults::number).defaultsTo(-3).present(0x80),
+                              t.field("text", t.ia5String(), &Defaults::text).defaultsTo({"abc"}).present(0x40).unnamed(),
+                              t.field("pointed", t.integer(), &Defaults::pointed).defaultsTo(&seven),
+                              t.field("list", t.sequenceOf(t.integer()), &Defaults::list).defaultsTo(&node),
+                              t.field("segments", t.ia5String(), &Defaults::segments).defaultsTo(&segment),
+                              t.field("zero", t.integer(), &Defaults::zero).defaultsToZero().present(0x20),
+                          });
+    const VyrTypeEntry& entry = t.entry(type);
+    const VyrControlTable& table = t.table();
+    const auto slot = [&](int component) {
+        const VyrFieldEntry& field = table.fields[entry.index + component];
+        EXPECT_EQ(field.flags & 5, 5);
+        return table.values[field.valueSlot + (field.flags & VYR_FIELD_NAMED ? 1 : 0)];
+    };
+    EXPECT_EQ(*reinterpret_cast<std::int16_t*>(slot(0)), -3);
+    EXPECT_STREQ(reinterpret_cast<char*>(slot(1)), "abc");
+    EXPECT_EQ(reinterpret_cast<std::int32_t*>(slot(2)), &seven) << "the slot is the pointer";
+    EXPECT_EQ(reinterpret_cast<Node<std::int32_t>*>(slot(3)), &node);
+    EXPECT_EQ(*reinterpret_cast<Node<Counted<char>>**>(slot(4)), &segment) << "the slot points to the pointer";
+    EXPECT_EQ(slot(5), 0u);
+}
+
+TEST(TableBuilder, listsEnumeratorsByValue)
+{
+    TableBuilder t;
+    const VyrTypeEntry& entry = t.entry(t.enumerated({{"two", 2}, {"one", 1}}, {{"nine", 9}}).as<std::int8_t>());
+    const std::uintptr_t* slot = t.table().values + entry.index;
+    EXPECT_EQ(slot[0], 2u);
+    const auto* numbers = reinterpret_cast<const std::int32_t*>(slot[1]);
+    EXPECT_EQ((std::vector<std::int32_t>{numbers, numbers + 2}), (std::vector<std::int32_t>{1, 2}));
+    EXPECT_STREQ(reinterpret_cast<const char*>(slot[2]), "one");
+
+    slot += 4;
+    EXPECT_TRUE(entry.flags & VYR_TYPE_EXTENSION_ENUM);
+    EXPECT_EQ(slot[0], 2u) << "the last one stands for all others";
+    numbers = reinterpret_cast<const std::int32_t*>(slot[1]);
+    EXPECT_EQ(numbers[0], 9);
+    EXPECT_EQ(numbers[1], 127) << "it must fit the value";
+}
+
+// ---- Types of types ----
+
+TEST(TableBuilder, describesContainedTypes)
+{
+    TableBuilder t;
+    const Type inner = t.integer().as<std::int16_t>();
+    const VyrTypeEntry& entry = t.entry(t.containing(t.bitString(), inner, VYR_DER).as<Contained<std::int16_t>>());
+    const VyrControlTable& table = t.table();
+    EXPECT_EQ(entry.kind, VYR_KIND_CONTAINING);
+    EXPECT_EQ(entry.bound, VYR_DER);
+    EXPECT_EQ(entry.lenWidth, t.pduNumber(inner));
+    EXPECT_EQ(tagList(table, entry.tagIndex), Tags{3});
+    ASSERT_EQ(entry.count, 2u);
+
+    const VyrFieldEntry* const parts = table.fields + entry.index;
+    EXPECT_EQ(table.types[parts[0].type].kind, VYR_KIND_BIT_STRING_UNBND);
+    EXPECT_EQ(parts[1].offset, offsetof(Contained<std::int16_t>, decoded));
+    EXPECT_EQ(&table.types[parts[1].type], &t.entry(inner)) << "the pointer leads to a value like that of a PDU";
+
+    EXPECT_EQ(t.entry(t.containing(t.octetString(), inner).as<Counted<std::uint8_t>>()).count, 1u) << "no decoded form";
+}
+
+// ---- Mistakes in a description ----
+
+TEST(TableBuilder, refusesWhatNoTableCanSay)
+{
+    const auto reason = [](auto describe) -> std::string {
+        TableBuilder t;
+        try {
+            t.entry(describe(t));
+        } catch (const std::logic_error& error) {
+            return error.what();
+        }
+        return "accepted";
+    };
+    using ::testing::HasSubstr;
+    EXPECT_THAT(reason([](TableBuilder& t) { return t.boolean().as<int>(); }), HasSubstr("no kind"));
+    EXPECT_THAT(reason([](TableBuilder& t) { return t.integer().range(0, 300).as<std::uint8_t>(); }),
+                HasSubstr("does not fit"));
+    EXPECT_THAT(
+        reason([](TableBuilder& t) { return t.sequence<Numbers>("N", {t.field("a", t.integer(), &Numbers::a).optional()}); }),
+        HasSubstr("N.a may be absent"));
+    EXPECT_THAT(
+        reason([](TableBuilder& t) {
+            return t.set<Numbers>("N", {t.field("a", t.integer(), &Numbers::a), t.field("b", t.integer(), &Numbers::b)});
+        }),
+        HasSubstr("same tag"));
+    EXPECT_THAT(reason([](TableBuilder& t) {
+                    return t.set<Numbers>("N", {t.field("a", t.integer().implicitTag(1), &Numbers::a),
+                                                t.field("b", t.integer().implicitTag(0), &Numbers::b)});
+                }),
+                HasSubstr("order of tags"));
+}
+
 } // namespace
 } // namespace vyr::test

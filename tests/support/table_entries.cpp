@@ -336,6 +336,7 @@ bool describeStructure(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
         case Asn1::set: entry.kind = VYR_KIND_SET; break;
         case Asn1::embeddedPdv: entry.kind = VYR_KIND_EMBEDDED_PDV; break;
         case Asn1::characterString: entry.kind = VYR_KIND_CHARACTER_STRING; break;
+        case Asn1::objectField: entry.kind = VYR_KIND_OBJECT_FIELD; break;
         default: entry.kind = VYR_KIND_CHOICE; break;
     }
     entry.lenWidth = type.shape->lengthWidth;
@@ -357,6 +358,7 @@ bool describe(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
             entry.lenWidth = 1;
             return isOctet(type.shape);
         case Asn1::null: entry.kind = VYR_KIND_NULL; return isOctet(type.shape);
+        case Asn1::typeField: entry.kind = VYR_KIND_TYPE_FIELD; return isNumber(*type.shape) && entry.size == 2;
         case Asn1::integer: return describeInteger(type, entry) && nameValues(t.records(), type, entry);
         case Asn1::enumerated: return describeEnumerated(t.records(), type, entry);
         case Asn1::real: return describeReal(type, entry);

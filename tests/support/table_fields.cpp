@@ -136,7 +136,7 @@ const Parts::Place& placeComponents(TableBuilder& t, const Type& type)
     place.additions = static_cast<std::uint16_t>(layout.additions);
     place.isExtensible = layout.insertionPoint != 0;
     place.firstField = t.records().fields.grow(components.size());
-    const TagLists lists = listTags(t.records(), type, components, layout.insertionPoint);
+    const TagLists lists = parts.isObjectClass ? TagLists{} : listTags(t.records(), type, components, layout.insertionPoint);
     place.tagLists = lists.index;
     if (type.asn1 == Asn1::choice) {
         place.dataOffset = components.empty() ? 0 : static_cast<std::uint16_t>(components.front().field->offset);
@@ -152,9 +152,32 @@ const Parts::Place& placeComponents(TableBuilder& t, const Type& type)
     for (std::size_t i = 0; i < components.size(); ++i) {
         if (type.asn1 == Asn1::choice && components[i].field->offset != place.dataOffset)
             cannot("the alternatives of " + type.name + " do not lie in one place");
-        t.records().fields[place.firstField + i] = fieldEntry(t, components[i], type);
+        const VyrFieldEntry entry = fieldEntry(t, components[i], type);
+        VyrFieldEntry& placed = t.records().fields[place.firstField + i];
+        const std::uint8_t referenced = placed.flags; // by a component before this one
+        placed = entry;
+        placed.flags |= referenced;
     }
     return *parts.place;
+}
+
+std::uint16_t fieldIndex(TableBuilder& t, const Type& type, std::string_view name)
+{
+    const std::uint16_t first = placeComponents(t, type).firstField;
+    const std::vector<Component> components = layOut(type).components;
+    const auto found = std::ranges::find(components, name, [](const Component& component) { return component.field->name; });
+    if (found == components.end()) cannot(type.name + " has no component " + std::string{name});
+    return static_cast<std::uint16_t>(first + (found - components.begin()));
+}
+
+std::uint16_t fieldIndex(const TableRecords& records, const VyrTypeEntry& type, std::string_view name)
+{
+    for (std::uint32_t index = type.index; index < type.index + type.count; ++index) {
+        const VyrFieldEntry& field = records.fields[index];
+        if (field.flags & VYR_FIELD_NAMED && reinterpret_cast<const char*>(records.values[field.valueSlot]) == name)
+            return static_cast<std::uint16_t>(index);
+    }
+    cannot("a constraint names no component: " + std::string{name});
 }
 
 } // namespace vyr::test

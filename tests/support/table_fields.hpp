@@ -10,7 +10,8 @@ class TableBuilder;
 // Puts the components of a SEQUENCE, SET or CHOICE into the table, unless they are there already.
 const Parts::Place& placeComponents(TableBuilder& t, const Type& type);
 
-// A name for messages and the printer: a slot in VyrControlTable.values, with room for moreSlots behind it.
-std::uint16_t nameSlot(TableRecords& records, const std::string& name, std::size_t moreSlots = 0);
+// The index of a component's entry by its name: for a type that is being placed, and for one that is in the table.
+std::uint16_t fieldIndex(TableBuilder& t, const Type& type, std::string_view name);
+std::uint16_t fieldIndex(const TableRecords& records, const VyrTypeEntry& type, std::string_view name);
 
 } // namespace vyr::test

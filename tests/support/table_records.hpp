@@ -58,6 +58,8 @@ public:
     Records<VyrConstraintNode, 32768> constraints; // node 0 is the list of a type without constraints
     Records<std::uint16_t, 8192> pduMap;
     Records<VyrNamedOidEntry, 1024> namedOids;
+    Records<VyrComponentConstraint, 8192> componentConstraints;
+    Records<VyrInfoObjectSet, 256> objectSets;
     Records<std::uint16_t, 65535> componentTags; // for VyrExtParms
 
     std::uint16_t flags = VYR_TABLE_ENUM_NAMES; // VyrTableFlags

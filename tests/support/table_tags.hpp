@@ -31,8 +31,8 @@ struct Component
 
 struct TagLists
 {
-    std::uint32_t index; // for VyrTypeEntry.subKind
-    bool inExtParms;     // into VyrExtParms.componentTags, with one tag a component
+    std::uint32_t index = 0; // for VyrTypeEntry.subKind
+    bool inExtParms = false; // into VyrExtParms.componentTags, with one tag a component
 };
 
 // insertionPoint: the number of the component that newer versions add theirs before; 0 when the type is not extensible.

@@ -63,7 +63,9 @@ enum class Asn1 : std::uint8_t
     embeddedPdv,
     characterString,
     sequenceOf,
-    setOf
+    setOf,
+    typeField, // of information object classes
+    objectField
 };
 
 struct Field;
@@ -214,6 +216,7 @@ struct Parts
     bool automaticTags = false;
     bool anyOrder = false;
     bool tagsInExtParms = false;
+    bool isObjectClass = false; // encoded never, so its fields have no tags
 
     std::vector<Type> types; // the element; the contained type's string and itself; the deferred type
     std::string elementName;
@@ -233,6 +236,7 @@ struct Parts
         bool isExtensible = false;
     };
     std::optional<Place> place;
+    std::uint16_t scopeFlags = 0; // for component relations that refer to components of this type
 };
 
 } // namespace vyr::test

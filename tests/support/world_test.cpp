@@ -58,6 +58,33 @@ TEST_F(WorldFixture, SaysWhatFailed)
     EXPECT_EQ(world.code(), codeOf(Row::badCharacter));
 }
 
+// Start-up writes PER's index tables into the control table.
+TEST_F(WorldFixture, HasAlphabetsIndexed)
+{
+    const auto indexes = [this](const Type& type) {
+        const VyrTypeEntry& entry = t.entry(type);
+        return reinterpret_cast<const std::uint8_t*>(t.table().values[entry.index + 2]);
+    };
+    const std::uint8_t* const vowels = indexes(t.printableString().from("aeiou").as<Counted<char>>());
+    const std::uint8_t* const greek = indexes(t.bmpString().constrained(from(U"\u03B1\u03C9")).as<Counted<char16_t>>()) + 4;
+    indexes(t.universalString().constrained(from(U"a\U00010000")).as<Counted<char32_t>>());
+    const World world(t, SmallCoder::link);
+    EXPECT_EQ(vowels['u'], 4);
+    EXPECT_EQ(vowels['b'], 0xFF);
+    EXPECT_EQ(greek[0x3C9 - 0x3B1], 1);
+    EXPECT_EQ(greek[1], 2) << "not in the alphabet";
+}
+
+TEST_F(WorldFixture, StartsUpFromACopyOfItsTable)
+{
+    VyrControlTable table = t.table({SmallCoder::link});
+    table.flags |= VYR_TABLE_CONSTRAINTS;
+    VyrGlobal world;
+    ASSERT_EQ(vyrinit(&world, &table), 0);
+    EXPECT_NE(world.block->berEncode, nullptr);
+    vyrterm(&world);
+}
+
 TEST(Hex, ReadsAndShowsOctets)
 {
     EXPECT_EQ(hex("0aFF 1 0\n"), (Octets{0x0A, 0xFF, 0x10}));
