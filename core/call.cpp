@@ -153,6 +153,11 @@ Outcome run(Call& call, Step step)
     }
 }
 
+const VyrTypeEntry* typeAt(const VyrControlTable& table, int index)
+{
+    return index >= 0 && index < table.typeCount ? &table.types[index] : nullptr;
+}
+
 } // namespace
 
 int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step work, Step cleanUp)
@@ -194,12 +199,16 @@ int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step w
 
 const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
 {
-    const auto typeAt = [&](std::int64_t index) { return index < table.typeCount ? &table.types[index] : nullptr; };
-    if (world.apiFlags & VYR_API_TYPE_INDEXES) return pdu >= 0 ? typeAt(pdu) : nullptr;
+    if (world.apiFlags & VYR_API_TYPE_INDEXES) return typeAt(table, pdu);
+    return findContentsPdu(world, table, pdu);
+}
+
+const VyrTypeEntry* findContentsPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
+{
     if (pdu < 1) return nullptr;
-    if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) return typeAt(pdu);
+    if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) return typeAt(table, pdu);
     if (pdu > table.pduCount || table.pduMap[pdu - 1] == VYR_NO_TYPE) return nullptr;
-    return typeAt(table.pduMap[pdu - 1]);
+    return typeAt(table, table.pduMap[pdu - 1]);
 }
 
 int pduToDecode(const VyrGlobal& world, int pdu)

@@ -89,6 +89,13 @@ private:
     int (*run_)(void*, Call&);
 };
 
+// The flags that a service goes by: those for both directions. Both must let it trap.
+inline std::uint32_t serviceFlags(const VyrGlobal& world)
+{
+    const std::uint32_t flags = world.encFlags | world.decFlags;
+    return flags & TRAPPING ? flags & ~VYR_TRAP_ACCESS_VIOLATIONS : flags;
+}
+
 int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step work, Step cleanUp);
 
 template <class Work, class CleanUp>
@@ -114,6 +121,9 @@ int attempt(Work&& work)
 // Notes the number for messages.
 const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu);
 const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu);
+
+// The same for the number that an open type holds: VYR_API_TYPE_INDEXES is about the caller's numbers only.
+const VyrTypeEntry* findContentsPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu);
 
 // The number that a decoder takes for the caller's: a table with a single PDU leaves no choice.
 int pduToDecode(const VyrGlobal& world, int pdu);

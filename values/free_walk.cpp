@@ -2,13 +2,13 @@
 //
 // The walk recurses over the nesting of the types, never over the length of a list. A block is read before it is visited, and
 // visited after all that it points to, so the routine may free what it gets.
-#include <array>
 #include <cstdint>
 
 #include "core/call.hpp"
+#include "core/model/blocks.hpp"
 #include "core/model/components.hpp"
+#include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
-#include "core/model/facts.hpp"
 #include "core/model/held_data.hpp"
 #include "core/model/locked.hpp"
 #include "core/pointer_set.hpp"
@@ -21,61 +21,11 @@ int vyrFreeOpenTypeEncoding = 1;
 namespace vyr {
 namespace {
 
-// Where a kind keeps its blocks.
-enum class Blocks : std::uint8_t
-{
-    unknown,
-    none,
-    data, // behind a pointer next to the length, when the form of the type says so
-    realText,
-    components,
-    alternative,
-    elements,  // in place
-    array,     // of elements, behind a pointer
-    list,      // of nodes with elements
-    segments,  // nodes with data in place
-    dataNodes, // nodes with a pointer to data
-    openType,
-    containing
-};
-
-constexpr Blocks blocksOf(std::uint32_t kind)
-{
-    const KindInfo& info = kindInfo(kind);
-    switch (info.family) {
-        case Family::none: return Blocks::unknown;
-        case Family::classField: return kind == VYR_KIND_OBJECT_FIELD ? Blocks::components : Blocks::none;
-        case Family::structure: return Blocks::components;
-        case Family::choice: return Blocks::alternative;
-        case Family::openType: return Blocks::openType;
-        case Family::containing: return Blocks::containing;
-        case Family::encodedOid: return Blocks::data;
-        case Family::real: return kind == VYR_KIND_REAL_MIXED ? Blocks::realText : Blocks::none;
-        case Family::setOf:
-        case Family::sequenceOf:
-            if (info.links != Links::none) return Blocks::list;
-            return info.form == Form::pointer ? Blocks::array : Blocks::elements;
-        default:
-            if (info.links != Links::none) return info.form == Form::pointer ? Blocks::dataNodes : Blocks::segments;
-            return info.form == Form::pointer ? Blocks::data : Blocks::none;
-    }
-}
-
-constexpr auto blocksByKind = [] {
-    std::array<Blocks, VYR_KIND_COUNT> blocks{};
-    for (std::uint32_t kind = 0; kind < blocks.size(); ++kind) blocks[kind] = blocksOf(kind);
-    return blocks;
-}();
-
-Blocks blocksOf(const VyrTypeEntry& type) { return type.kind < VYR_KIND_COUNT ? blocksByKind[type.kind] : Blocks::unknown; }
-
 bool holdsData(const VyrTypeEntry& type)
 {
     const Blocks blocks = blocksOf(type);
     return blocks == Blocks::data || blocks == Blocks::dataNodes || blocks == Blocks::openType;
 }
-
-bool hasNoBlocks(const VyrTypeEntry& type) { return !(type.flags & VYR_TYPE_POINTER) && blocksOf(type) == Blocks::none; }
 
 using Visit = void (*)(VyrGlobal*, void*);
 
@@ -262,11 +212,7 @@ private:
 
         void* const decoded = parts.decoded ? pointerAt(at + parts.decoded->offset) : nullptr;
         if (!decoded || isKept(decoded)) return 0;
-        const Restore rules{world_.encRules};
-        if (parts.rules != -1) world_.encRules = static_cast<std::uint32_t>(parts.rules);
-        std::uint32_t noBlock = 0;
-        std::uint32_t& state = world_.block ? world_.block->state : noBlock;
-        const Restore formerState{state, state | VYR_STATE_STORED_ENCODING};
+        const InContents contents{world_, parts};
         int result;
         {
             const Locked block{world_, decoded};
