@@ -52,12 +52,19 @@ EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type)
 RealValue realValue(const Value& real)
 {
     const VyrTypeEntry& type = real.type;
-    if (type.kind == VYR_KIND_REAL_DECIMAL) return {reinterpret_cast<const char*>(real.at), 0, 1};
-    if (type.kind == VYR_KIND_REAL) return {nullptr, type.size == sizeof(float) ? real.load<float>() : real.load<double>()};
+    if (type.kind == VYR_KIND_REAL) {
+        if (type.size == sizeof(float)) return {.selector = 0, .number = real.load<float>(), .width = sizeof(float)};
+        return {.selector = 0, .number = real.load<double>()};
+    }
+    if (type.kind == VYR_KIND_REAL_DECIMAL) {
+        const Piece text = onlyPiece(real, Form::text);
+        return {.selector = 1, .text = {reinterpret_cast<const char*>(text.data), static_cast<std::size_t>(text.units)}};
+    }
 
     const std::int64_t selector = real.signedAt(0, type.lenWidth);
-    if (selector != 1) return {nullptr, real.load<double>(type.dataOffset), selector};
-    return {reinterpret_cast<const char*>(real.follow(type.dataOffset, 1)), 0, selector};
+    if (selector != 1) return {.selector = selector, .number = real.load<double>(type.dataOffset)};
+    const auto* const text = reinterpret_cast<const char*>(real.follow(type.dataOffset, 1));
+    return {.selector = 1, .text = text ? std::string_view{text} : std::string_view{}};
 }
 
 OpenTypeLayout openTypeLayout(const VyrTypeEntry& type)

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "core/model/value.hpp"
 
@@ -49,11 +50,11 @@ EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type);
 
 struct RealValue
 {
-    const char* text; // decimal; nullptr: the number counts
+    std::int64_t selector; // 0: the number counts, 1: the text, nothing else is right
     double number = 0;
-    std::int64_t selector = 0; // of a type that can hold either: 0 binary, 1 text, nothing else is right
+    int width = sizeof(double); // of the number in the value
+    std::string_view text{};    // decimal; data() is nullptr for a NULL pointer
 };
-// A NULL pointer to text gives selector 1 without text.
 RealValue realValue(const Value& real);
 
 // ---- Open types: VyrOpenTypeValue or the layout that the type describes ----
