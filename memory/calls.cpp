@@ -1,5 +1,6 @@
 #include "memory/calls.hpp"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -44,15 +45,10 @@ void CallMemory::clear()
     large_.releaseAll([](const BlockList::Block& block) { std::free(block.address); });
 }
 
-void* CallMemory::allocate(std::size_t size)
+void* CallMemory::allocate(std::uint64_t size)
 {
-    if (!cutsSlabs || size > largest - sizeof(Header)) {
-        void* const block = std::malloc(size != 0 ? size : 1);
-        if (!block || large_.add({block, size})) return block;
-        std::free(block);
-        return nullptr;
-    }
-    const Header sizeClass = std::bit_width((size + sizeof(Header) - 1) / smallest);
+    if (!cutsSlabs || size > largest - sizeof(Header)) return allocateLarge(size);
+    const Header sizeClass = std::bit_width((static_cast<std::size_t>(size) + sizeof(Header) - 1) / smallest);
     void*& spare = spare_[sizeClass];
     if (spare) {
         void* const block = spare;
@@ -66,6 +62,16 @@ void* CallMemory::allocate(std::size_t size)
     next_ += whole;
     left_ -= whole;
     return block;
+}
+
+void* CallMemory::allocateLarge(std::uint64_t size)
+{
+    if (size > PTRDIFF_MAX) return nullptr;
+    const auto octets = std::max<std::size_t>(static_cast<std::size_t>(size), 1);
+    void* const block = std::malloc(octets);
+    if (!block || large_.add({block, octets})) return block;
+    std::free(block);
+    return nullptr;
 }
 
 bool CallMemory::startSlab()
@@ -100,7 +106,7 @@ bool CallMemory::releaseOwn(void* block)
     return true;
 }
 
-void* newCallBlock(VyrGlobal& world, std::size_t size)
+void* newCallBlock(VyrGlobal& world, std::uint64_t size)
 {
     void* const block = managerOf(world).calls.allocate(size);
     if (!block) fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));

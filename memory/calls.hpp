@@ -30,7 +30,7 @@ public:
     bool running() const { return depth_ != 0; }
 
     // Contents not set; nullptr when there is no memory.
-    void* allocate(std::size_t size);
+    void* allocate(std::uint64_t size);
 
     // False when the block is not one of these.
     bool release(void* block) { return !empty() && releaseOwn(block); }
@@ -51,6 +51,7 @@ private:
     static constexpr std::size_t firstSlab = 32768;
     static constexpr std::size_t keptSlabs = 5; // not quite a megabyte
 
+    void* allocateLarge(std::uint64_t size);
     bool startSlab();
     bool releaseOwn(void* block);
     void clear();
@@ -65,7 +66,7 @@ private:
 };
 
 // A call block whose octets are not set. After a failure outside calls: nullptr.
-void* newCallBlock(VyrGlobal& world, std::size_t size);
+void* newCallBlock(VyrGlobal& world, std::uint64_t size);
 
 void beginCall(VyrGlobal* world);
 void endCall(VyrGlobal* world);

@@ -81,7 +81,8 @@ bool Output::widen(VyrGlobal& world, std::uint64_t count)
 {
     const std::uint64_t least = length_ + count;
     const std::uint64_t size = std::max<std::uint64_t>({least, 2 * std::uint64_t{size_}, firstRegion});
-    const auto wider = written_ + least > UINT32_MAX ? nullptr : static_cast<unsigned char*>(std::malloc(size));
+    const bool possible = written_ + least <= UINT32_MAX && size <= PTRDIFF_MAX;
+    const auto wider = possible ? static_cast<unsigned char*>(std::malloc(static_cast<std::size_t>(size))) : nullptr;
     if (!wider) {
         fail(world, Failure::outOfMemory, static_cast<std::int64_t>(least));
         return false;

@@ -26,10 +26,10 @@ unsigned char* extend(VyrGlobal& world, void** object, std::size_t count)
     const auto old = static_cast<Segment*>(*object);
     const std::size_t size = old ? old->size : 0;
     if (!old || count > old->capacity - size) {
-        const std::size_t capacity = old ? std::max(size + count, 2 * old->capacity) : count;
+        const std::uint64_t capacity = std::max(std::uint64_t{size} + count, old ? std::uint64_t{2} * old->capacity : 0);
         const auto wider = static_cast<Segment*>(newCallBlock(world, sizeof(Segment) + capacity));
         if (!wider) return nullptr;
-        *wider = {size, capacity};
+        *wider = {size, static_cast<std::size_t>(capacity)};
         if (old) {
             std::memcpy(wider->octets(), old->octets(), size);
             managerOf(world).calls.release(old);
