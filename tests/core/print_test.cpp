@@ -254,7 +254,7 @@ protected:
         return text.str();
     }
 
-    const std::string path = testing::TempDir() + "vyr_trace_" + std::to_string(reinterpret_cast<std::uintptr_t>(this));
+    const std::string path = testing::TempDir() + "vyr_trace_" + testing::UnitTest::GetInstance()->current_test_info()->name();
 };
 
 TEST_F(TraceFile, TakesThePlaceOfTheStream)
