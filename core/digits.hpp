@@ -1,6 +1,7 @@
-// Digits of fixed width: the fields of date and time texts, and octets in hexadecimal.
+// Digits: numbers and the fields of times in texts, and octets in hexadecimal.
 #pragma once
 
+#include <charconv>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -9,6 +10,14 @@
 #include "core/errors.hpp"
 
 namespace vyr {
+
+// How many decimal digits a number has. 0 has none of its own.
+constexpr std::uint32_t digitsOf(std::uint32_t number)
+{
+    std::uint32_t digits = 0;
+    for (; number; number /= 10) ++digits;
+    return digits;
+}
 
 // Writes the last count decimal digits of a number, leading zeros included. Returns whether these are all.
 constexpr bool putDigits(char* out, std::uint32_t number, int count)
@@ -36,6 +45,20 @@ constexpr std::optional<std::uint32_t> takeDigits(std::string_view& text, std::s
     text.remove_prefix(count);
     return number;
 }
+
+// Takes the number that all digits at the front of a text make. Nothing, and the text stays as it is, when there are none or
+// the number needs more than 32 bits.
+inline std::optional<std::uint32_t> takeNumber(std::string_view& text)
+{
+    std::uint32_t number = 0;
+    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (fault != std::errc{}) return std::nullopt;
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+    return number;
+}
+
+// The digits at the front of a text.
+constexpr std::string_view leadingDigits(std::string_view text) { return text.substr(0, text.find_first_not_of("0123456789")); }
 
 // Writes two upper-case hexadecimal digits an octet and returns where they end.
 constexpr char* putHex(char* out, std::span<const std::uint8_t> octets)

@@ -7,6 +7,7 @@
 #include <charconv>
 #include <concepts>
 #include <cstddef>
+#include <cstdint>
 #include <cstring>
 #include <span>
 #include <string_view>
@@ -40,6 +41,22 @@ public:
     {
         char digits[66];
         return *this << std::string_view{digits, std::to_chars(digits, digits + sizeof digits, number, base).ptr};
+    }
+
+    TextOut& fill(char character, std::size_t count)
+    {
+        const std::size_t fits = std::min(count, room());
+        std::memset(end_, character, fits);
+        advance(fits);
+        missing_ += count - fits;
+        return *this;
+    }
+    // A decimal number, with zeros before it when it has less than width digits.
+    TextOut& padded(std::uint32_t number, std::size_t width)
+    {
+        char digits[10];
+        const std::string_view text{digits, std::to_chars(digits, digits + sizeof digits, number).ptr};
+        return fill('0', width - std::min(width, text.size())) << text;
     }
 
     std::size_t size() const { return static_cast<std::size_t>(end_ - begin_); }

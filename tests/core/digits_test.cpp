@@ -34,5 +34,18 @@ TEST(Digits, ExactlySoManyAreTaken)
     EXPECT_EQ(takeDigits(text, 5), 65535u);
 }
 
+TEST(Digits, ANumberIsTakenWithAllItsDigits)
+{
+    std::string_view text = "0004294967295-1";
+    EXPECT_EQ(leadingDigits(text), "0004294967295");
+    EXPECT_EQ(takeNumber(text), 4294967295u);
+    EXPECT_EQ(text, "-1");
+    for (const std::string_view wrong : {"4294967296", "-1", "+1", " 1", ""}) {
+        text = wrong;
+        EXPECT_EQ(takeNumber(text), std::nullopt) << wrong;
+        EXPECT_EQ(text, wrong);
+    }
+}
+
 } // namespace
 } // namespace vyr::test
