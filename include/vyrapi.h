@@ -26,6 +26,7 @@
 #include "vyr/messages.h"
 #include "vyr/oid.h"
 #include "vyr/print.h"
+#include "vyr/real.h"
 #include "vyr/settings.h"
 #include "vyr/values.h"
 #include "vyr/world.h"

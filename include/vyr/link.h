@@ -14,7 +14,7 @@ extern "C" {
 typedef struct VyrPointerTable
 {
     VyrConstraintEntry constrain;
-    VyrRoutine printReal;
+    void (*printReal)(VyrGlobal *world, const VyrTypeEntry *type, const void *real);
     VyrRoutine berRealEncode;
     VyrRoutine berRealDecode;
     VyrRoutine perRealEncode;
@@ -26,6 +26,11 @@ extern VYR_API VyrPointerTable pointerTbl;
 /* DER and CER run through the BER coder, so vyrLinkBer must be called as well. */
 VYR_API void vyrLinkDer(VyrGlobal *world);
 VYR_API void vyrLinkCer(VyrGlobal *world);
+
+/* REAL values in XER, E-XER and OER: three names for one thing. */
+VYR_API void vyrLinkXerReal(VyrGlobal *world);
+VYR_API void vyrLink_ExerReal(VyrGlobal *world);
+VYR_API void vyrLinkOerReal(VyrGlobal *world);
 
 /* Installs a longer array of rules bits (VyrWorldBlock.linkedRules) whose highest bit is count; only the first call counts. It
  * returns array, later calls the internal block. */

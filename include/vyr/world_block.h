@@ -88,8 +88,8 @@ struct VyrWorldBlock
     uint32_t errorColumn;
     const VyrExtParms *extParms;
     VyrRoutine realConstraint;
-    VyrRoutine realFormatter;
-    VyrRoutine realDisplay;
+    void (*realFormatter)(char *text, const double *number);
+    char *(*realDisplay)(VyrGlobal *world, const VyrTypeEntry *type, const void *real);
     VyrRoutine patternMatcher;
 
     uint32_t constructedNestingLimit;

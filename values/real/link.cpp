@@ -1,0 +1,15 @@
+#include "values/real/link.hpp"
+
+#include "vyr/real.h"
+
+void vyr::linkRealServices(VyrGlobal* world)
+{
+    pointerTbl.printReal = vyrPrintReal;
+    if (!world || !world->block) return;
+    world->block->realDisplay = GetDisplayValueOfFloatType;
+    world->block->realFormatter = sprintfDouble;
+}
+
+void vyrLinkOerReal(VyrGlobal* world) { vyr::linkRealServices(world); }
+void vyrLinkXerReal(VyrGlobal* world) { vyr::linkRealServices(world); }
+void vyrLink_ExerReal(VyrGlobal* world) { vyr::linkRealServices(world); }
