@@ -18,7 +18,6 @@ enum class Failure : int
     outOfMemory = 6, // detail: the octets wanted
     endOfInput = 45,
     unknownObject = 49,      // detail: its address
-    managerFailed = 50,      // detail: which failure
     inputFileNotOpened = 69, // detail: its name
     endOfInputFile = 139,    // detail: its name
     compressionNotLinked = 251,

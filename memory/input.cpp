@@ -68,12 +68,18 @@ Conversion conversionOf(const VyrGlobal& world)
     return world.encFlags & COMPRESS ? Conversion::compress : Conversion::none;
 }
 
-// Opens the file that the input stands for, if it does. False after a failure outside calls.
+// Whether an input is a file: a marked one, or the one that the application has opened.
+bool isFile(const VyrGlobal& world, const MarkedObject& object)
+{
+    if (object.kind != VYR_OBJECT_NONE) return object.kind == VYR_FILE;
+    return world.decFlags & SMART_POINTER && managerOf(world).inputs.decoderFile.isOpen();
+}
+
+// False after a failure outside calls.
 bool openFile(VyrGlobal& world, Source& source, const MarkedObject& object)
 {
     if (object.kind != VYR_FILE) {
-        FileSource& file = managerOf(world).inputs.decoderFile;
-        if (object.kind == VYR_OBJECT_NONE && (world.decFlags & SMART_POINTER) && file.isOpen()) source.file = &file;
+        source.file = &managerOf(world).inputs.decoderFile;
         return true;
     }
     const auto name = static_cast<const char*>(object.what);
@@ -142,21 +148,15 @@ void convert(VyrGlobal& world, const Input& input, Conversion conversion)
     if (source.file) source.file->use(used);
 }
 
-// Opens an input that is more than octets in memory. It is closed by the caller or at the end of the call, also after a
-// failure.
+// Opens a file, or an input to be converted. It is closed by the caller or at the end of the call, also after a failure.
 void openSource(VyrGlobal& world, Input& input, const MarkedObject& object, Conversion conversion)
 {
     input.source = new (std::nothrow) Source{.opened = input.handle};
     if (!input.source) return fail(world, Failure::outOfMemory, sizeof(Source));
-    if (!openFile(world, *input.source, object)) return;
-    FileSource* const file = input.source->file;
-    if (file) input.size = 0;
-    if (conversion != Conversion::none) {
-        convert(world, input, conversion);
-    } else if (file) {
-        advance(world, input);
-        if (input.size == 0) fail(world, Failure::endOfInputFile, file->name());
-    }
+    if (isFile(world, object) && !openFile(world, *input.source, object)) return;
+    if (conversion != Conversion::none) return convert(world, input, conversion);
+    advance(world, input);
+    if (input.size == 0) fail(world, Failure::endOfInputFile, input.source->file->name());
 }
 
 // What a hook made is one block, and the input's handle from then on.
@@ -194,13 +194,13 @@ unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* 
         if (!input->source->made.block) advance(*world, *input);
     } else {
         const MarkedObject object = markedObject(*handle);
+        const bool readsFile = isFile(*world, object);
         const auto octets = static_cast<const unsigned char*>(object.what ? object.what : *handle);
-        input = inputs.add({*handle, octets, *length, nullptr});
+        input = inputs.add(readsFile ? Input{.handle = *handle} : Input{*handle, octets, *length});
         if (!input) {
             fail(*world, Failure::outOfMemory, sizeof(Input));
             return nullptr;
         }
-        const bool readsFile = object.kind == VYR_FILE || (world->decFlags & SMART_POINTER && inputs.decoderFile.isOpen());
         if (readsFile || conversion != Conversion::none) openSource(*world, *input, object, conversion);
     }
     if (input->source && input->source->made.block) useMade(*input);

@@ -30,10 +30,10 @@ struct Source
 
 struct Input
 {
-    const void* handle;         // what the decoder knows it by
-    const unsigned char* block; // the current one
-    std::uint32_t size;
-    Source* source; // nullptr: memory
+    const void* handle;                   // what the decoder knows it by
+    const unsigned char* block = nullptr; // the current one
+    std::uint32_t size = 0;
+    Source* source = nullptr; // nullptr: memory
 };
 
 class Inputs

@@ -56,6 +56,7 @@ void* Output::findTarget(VyrGlobal& world, void* handle)
         return handle;
     }
     target_ = Target::file;
+    fileStart_ = file_->place();
     if (!*file_) fail(world, Failure::outputFileNotOpened);
     return nullptr;
 }
@@ -98,8 +99,9 @@ unsigned char* Output::nextBlock(VyrGlobal& world, std::uint32_t& size)
 {
     std::size_t most = INT32_MAX;
     if (region_ == own_) {
-        if (world.blockSize != 0) most = std::min<std::size_t>(world.blockSize, keptOctets);
-        makeRoom(world, world.blockSize != 0 ? most : 1);
+        const std::size_t wanted = std::min<std::size_t>(world.blockSize, keptOctets);
+        if (wanted != 0) most = wanted;
+        makeRoom(world, std::max<std::size_t>(wanted, 1));
     }
     const std::span block = place(std::min(free(), most));
     size = static_cast<std::uint32_t>(block.size());
@@ -170,7 +172,7 @@ unsigned char* Output::placeFor(VyrGlobal& world, std::size_t size, bool atFront
 
 void Output::discard()
 {
-    if (file_ && *file_ && written_ != 0) file_->takeBack(written_);
+    if (file_) file_->cutOff(fileStart_);
     close();
 }
 

@@ -85,7 +85,8 @@ private:
 
     platform::File markedFile_;
     platform::File* file_ = nullptr; // one of the two files, while it is the target
-    std::uint64_t written_ = 0;      // octets in the file
+    std::int64_t fileStart_ = 0;     // where the encoding begins in it
+    std::uint64_t written_ = 0;      // octets of it in the file
 };
 
 unsigned char* beginOutput(VyrGlobal* world, void** handle, std::uint32_t* size, int forward);

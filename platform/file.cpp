@@ -35,10 +35,11 @@ bool File::write(std::span<const unsigned char> octets)
 
 bool File::skip(std::uint32_t count) { return ::lseek(descriptor_, count, SEEK_CUR) >= 0; }
 
-void File::takeBack(std::uint64_t count)
+std::int64_t File::place() { return ::lseek(descriptor_, 0, SEEK_CUR); }
+
+void File::cutOff(std::int64_t place)
 {
-    const off_t end = ::lseek(descriptor_, -static_cast<off_t>(count), SEEK_CUR);
-    if (end >= 0 && ::ftruncate(descriptor_, end) != 0) ::lseek(descriptor_, 0, SEEK_END);
+    if (place >= 0 && ::ftruncate(descriptor_, place) == 0) ::lseek(descriptor_, place, SEEK_SET);
 }
 
 bool File::close()

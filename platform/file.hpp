@@ -35,8 +35,9 @@ public:
     // Passes over octets. False when the file can't do that, as a pipe.
     bool skip(std::uint32_t count);
 
-    // Takes back the octets written last, where the file lets it.
-    void takeBack(std::uint64_t count);
+    // Where the next octet is written; -1 for files without places, as pipes. Cutting off what follows a place goes on there.
+    std::int64_t place();
+    void cutOff(std::int64_t place);
 
     // False when the system could not keep what was written.
     bool close();

@@ -102,6 +102,11 @@ TEST_F(MemoryFiles, AnInputThatWasLeftCanBeTakenUpAgain)
         }),
                   0);
     }
+    // Octets in memory stay what they are.
+    char octets[] = "octets";
+    void* const memory = vyrMarkObj(&world, VYR_MEMORY, octets);
+    EXPECT_EQ(world.call([&] { EXPECT_EQ(open<Reader>(world, memory, 6).read(9), "octets"); }), 0);
+
     // In the next call it begins anew.
     EXPECT_EQ(world.call([&] { EXPECT_EQ(open<Reader>(world, marked, 0).read(9), "abcdefgh"); }), 0);
 }
