@@ -24,8 +24,12 @@ typedef struct VyrPointerTable
 extern VYR_API VyrPointerTable pointerTbl;
 
 /* DER and CER run through the BER coder, so vyrLinkBer must be called as well. */
+VYR_API void vyrLinkBer(VyrGlobal *world);
 VYR_API void vyrLinkDer(VyrGlobal *world);
 VYR_API void vyrLinkCer(VyrGlobal *world);
+
+/* REAL values in BER, DER and CER. */
+VYR_API void vyrLinkBerReal(VyrGlobal *world);
 
 /* REAL values in XER, E-XER and OER: three names for one thing. */
 VYR_API void vyrLinkXerReal(VyrGlobal *world);
