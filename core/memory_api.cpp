@@ -1,6 +1,7 @@
 // The functions of memory.h. Most of them ask the world's memory manager.
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <type_traits>
 
 #include "core/memory_managers.hpp"
@@ -50,6 +51,24 @@ void vyrFree(VyrGlobal* world, void* block)
 {
     if (!world || !world->memMgr) return;
     const VyrUserFree release = userRoutines(*world).release;
+    if (release) release(world, block);
+}
+
+void* vyrGetMemory(VyrGlobal* world, std::uint32_t size)
+{
+    const auto allocate = world ? reinterpret_cast<VyrUserMalloc>(world->mmPrivate[0]) : nullptr;
+    return allocate ? allocate(world, size) : nullptr;
+}
+
+void* vyrGetInitializedMemory(VyrGlobal* world, std::uint32_t size)
+{
+    void* const block = vyrGetMemory(world, size);
+    return block ? std::memset(block, 0, size) : nullptr;
+}
+
+void vyrFreeMemory(VyrGlobal* world, void* block)
+{
+    const auto release = world ? reinterpret_cast<VyrUserFree>(world->mmPrivate[1]) : nullptr;
     if (release) release(world, block);
 }
 

@@ -27,6 +27,12 @@ VYR_API int vyrGetUserMallocFreeRealloc(VyrGlobal *world, VyrUserMalloc *allocat
 VYR_API void *vyrMalloc(VyrGlobal *world, size_t size);
 VYR_API void vyrFree(VyrGlobal *world, void *block);
 
+/* Blocks like those that decoded values consist of: they can be hung into a value and are then freed with it, else with
+ * vyrFreeMemory. The second function fills them with zeros. NULL when there is no memory. */
+VYR_API void *vyrGetMemory(VyrGlobal *world, uint32_t size);
+VYR_API void *vyrGetInitializedMemory(VyrGlobal *world, uint32_t size);
+VYR_API void vyrFreeMemory(VyrGlobal *world, void *block);
+
 /* Plain malloc and free. vyrReallocMem always answers NULL. */
 VYR_API void *vyrGetMem(size_t size);
 VYR_API void vyrReleaseMem(void *block);

@@ -71,7 +71,7 @@ typedef struct VyrTimePoint
 #define VYR_POINT_FRACTION 0x0040   /* of the hour, the minute or the second, whichever comes last */
 #define VYR_POINT_DIFFERENCE 0x0020 /* from UTC */
 
-#define VYR_ZONE_MINUTES 0x80 /* the text gave the minutes of the difference. Writing takes no heed of it */
+#define VYR_ZONE_MINUTES 0x80 /* the text named the minutes of the difference; writing ignores this */
 
 /* A length of time. A fraction belongs to the last part there is. */
 typedef struct VyrDuration

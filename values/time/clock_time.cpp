@@ -114,7 +114,7 @@ void checkTimeText(VyrGlobal& world, const char* text, TimeType type)
         if (strict ? !canonical : time.fraction.empty()) report(world, strict ? Row::timeNotUtc : Row::timeOutOfRange);
     }
 
-    // When both is wrong, "Z" missing and the end as such, the first message is the more helpful one for the type.
+    // Where the text ends with no zone at all, a UTCTime is told of the rules first, a GeneralizedTime of its end.
     const bool utc = time.zone == 'Z' || (time.zone == 'z' && world.compatFlags & lowerCaseZone);
     if (strict && !utc && type == TimeType::utc) report(world, Row::timeNotUtc);
     if (!time.endsWell(type)) report(world, Row::timeOutOfRange);

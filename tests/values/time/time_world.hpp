@@ -20,11 +20,13 @@ protected:
     TimeTest()
     {
         manager_.getUserRoutines = [](VyrGlobal*, VyrUserMalloc* allocate, VyrUserFree* release, VyrUserRealloc*) {
-            *allocate = [](VyrGlobal* world, std::size_t size) { return world->userVar ? nullptr : std::malloc(size); };
-            *release = [](VyrGlobal*, void* block) { std::free(block); };
+            *allocate = allocateBlock;
+            *release = freeBlock;
             return 0;
         };
         world.memMgr = &manager_;
+        world.mmPrivate[0] = reinterpret_cast<void*>(allocateBlock);
+        world.mmPrivate[1] = reinterpret_cast<void*>(freeBlock);
     }
 
     void failAllocations() { world.userVar = 1; }
@@ -47,6 +49,9 @@ protected:
     VyrGlobal world{};
 
 private:
+    static void* allocateBlock(VyrGlobal* world, std::size_t size) { return world->userVar ? nullptr : std::malloc(size); }
+    static void freeBlock(VyrGlobal*, void* block) { std::free(block); }
+
     VyrMemMgrTable manager_{};
 };
 
