@@ -28,6 +28,7 @@
 #include "vyr/print.h"
 #include "vyr/real.h"
 #include "vyr/settings.h"
+#include "vyr/time.h"
 #include "vyr/values.h"
 #include "vyr/world.h"
 #include "vyr/world_block.h"
