@@ -17,6 +17,7 @@
 
 #include "vyr/base.h"
 #include "vyr/coding.h"
+#include "vyr/compare_copy.h"
 #include "vyr/control_table.h"
 #include "vyr/exer_table.h"
 #include "vyr/flags.h"

@@ -14,6 +14,15 @@ struct HeldData
     VyrObjectKind object;
 };
 
+// What getObj gives for a VYR_OBJECT_CHAIN.
+struct ObjectChain
+{
+    const ObjectChain* next;
+    std::uintptr_t unused[2];
+    const std::uint8_t* data;
+    std::uint32_t length;
+};
+
 // Whether data pointers of this type may name marked objects now.
 bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type);
 

@@ -36,6 +36,10 @@ VYR_API void vyrLinkXerReal(VyrGlobal *world);
 VYR_API void vyrLink_ExerReal(VyrGlobal *world);
 VYR_API void vyrLinkOerReal(VyrGlobal *world);
 
+/* Copying inside decoders, which E-XER needs. Comparing needs no linking. */
+VYR_API void vyrLinkCpyValue(VyrGlobal *world);
+VYR_API void vyrLinkCmpValue(VyrGlobal *world);
+
 /* Installs a longer array of rules bits (VyrWorldBlock.linkedRules) whose highest bit is count; only the first call counts. It
  * returns array, later calls the internal block. */
 VYR_API void *vyrPrivateSetMoreFlags(VyrGlobal *world, int32_t count, uint32_t *array);

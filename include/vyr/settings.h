@@ -66,8 +66,8 @@ VYR_API uint32_t vyrGetPrintIndent(VyrGlobal *world);
 VYR_API int vyrSetFormatterBufferSize(VyrGlobal *world, uint32_t size);
 VYR_API uint32_t vyrGetFormatterBufferSize(VyrGlobal *world);
 
-/* Routines of the application for the user word of open types. The setter returns the world; the getter writes where an
- * address is given and returns the world. */
+/* Routines of the application for what it keeps in open types: a VyrUserFieldCopy and a VyrUserFieldCompare (compare_copy.h).
+ * The setter returns the world; the getter writes where an address is given and returns the world. */
 VYR_API VyrGlobal *vyrSetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine copy, VyrRoutine compare);
 VYR_API VyrGlobal *vyrGetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine *copy, VyrRoutine *compare);
 

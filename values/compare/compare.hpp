@@ -1,0 +1,36 @@
+// Whether two values are the same, for code that runs inside a call.
+//
+//     if (isDefault(world, field, place)) return;            // DER leaves such a component out
+//     if (sameValue(valueAt(world, type, a), valueAt(world, type, b))) ...
+//
+// Two values without address are the same; one without differs from any other.
+#pragma once
+
+#include <cstdint>
+
+#include "core/model/value.hpp"
+
+namespace vyr {
+
+// In ASN.1's sense, as vyrCmpValue answers. Both values are of one type.
+bool sameValue(const Value& a, const Value& b);
+
+// As vyrCmpObjects answers: a REAL is compared by its octets, and a CHOICE without alternative equals nothing.
+bool sameObject(const Value& a, const Value& b);
+
+// Whether a component that is present equals its DEFAULT value; false when it has none. place: where its parent holds it.
+bool isDefault(VyrGlobal& world, const VyrFieldEntry& field, const void* place);
+
+// Whether vyrCmpValue runs; and whether it leaves out a form of open types and contained values: DONT_DO_ENCODED or
+// DONT_DO_DECODED, which say nothing to others.
+inline constexpr std::uint32_t callerIsComparator = 3;
+inline bool isComparing(const VyrGlobal& world) { return world.callerIsDecoder == callerIsComparator; }
+inline bool isLeftOut(const VyrGlobal& world, std::uint32_t form)
+{
+    return isComparing(world) && (world.encFlags | world.decFlags) & form;
+}
+
+// A component of a SET or SEQUENCE, or what stands for it when it is absent: its DEFAULT value, or none.
+Value valueOrDefault(const Value& structure, const VyrFieldEntry& field);
+
+} // namespace vyr

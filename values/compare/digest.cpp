@@ -1,0 +1,230 @@
+#include "values/compare/digest.hpp"
+
+#include <algorithm>
+#include <bit>
+
+#include "core/call.hpp"
+#include "core/huge_integer.hpp"
+#include "core/model/arcs.hpp"
+#include "core/model/components.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/pieces.hpp"
+#include "values/compare/compare.hpp"
+#include "values/compare/leaves.hpp"
+#include "values/real/decimal.hpp"
+#include "values/real/special.hpp"
+#include "values/time/iso_parts.hpp"
+#include "vyr/flags.h"
+
+namespace vyr {
+namespace {
+
+// Every octet changes all of the state, so how octets come in pieces does not matter.
+class Digest
+{
+public:
+    explicit Digest(std::uint64_t seed) : seed_{seed}, state_{seed ^ 0xCBF29CE484222325} {}
+
+    void add(const Value& value);
+    std::uint64_t result() const { return mix(state_); }
+
+private:
+    static constexpr std::uint64_t mix(std::uint64_t number)
+    {
+        number = (number ^ number >> 32) * 0xD6E8FEB86659FD93;
+        number = (number ^ number >> 32) * 0xD6E8FEB86659FD93;
+        return number ^ number >> 32;
+    }
+
+    void octet(std::uint8_t octet) { state_ = (state_ ^ octet) * 0x100000001B3; }
+    void octets(const void* data, std::uint64_t count)
+    {
+        const auto* const first = static_cast<const std::uint8_t*>(data);
+        for (std::uint64_t i = 0; i < count; ++i) octet(first[i]);
+    }
+    void number(std::uint64_t number) { state_ = mix(state_ ^ number); }
+    template <class... Number>
+    void numbers(Number... all)
+    {
+        (number(static_cast<std::uint64_t>(all)), ...);
+    }
+
+    void addText(std::string_view text) { octets(text.data(), text.size()); }
+    void addString(const Value& string);
+    void addBits(const Value& string);
+    void addReal(const Value& real);
+    void addTime(const VyrTimeStruct& time);
+    void addClockText(std::string_view text, TimeType type);
+    void addTimeText(std::string_view text);
+    void addComponents(const Value& structure);
+    void addElements(const Value& list);
+    void addSet(const Value& list);
+    void addOpenType(const Value& openType);
+
+    std::uint64_t seed_;
+    std::uint64_t state_;
+};
+
+void Digest::add(const Value& value)
+{
+    if (!value) return number(0);
+    switch (value.kind().family) {
+        case Family::none:
+        case Family::classField:
+        case Family::null: return;
+        case Family::integer:
+        case Family::enumerated: return octets(value.at, value.type.size);
+        case Family::boolean: return octet(*value.at != 0);
+        case Family::real: return addReal(value);
+        case Family::hugeInteger: {
+            const Piece piece = onlyPiece(value, Form::pointer);
+            const HugeInteger integer{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+            const HugeInteger minimal = integer.minimal();
+            return octets(minimal.octets.data(), minimal.octets.size());
+        }
+        case Family::bitString: return addBits(value);
+        case Family::characterString:
+            if (isClockText(value.type)) return addClockText(textOf(value), timeType(value.type.subKind));
+            return addString(value);
+        case Family::octetString:
+        case Family::any:
+        case Family::encodedOid: return addString(value);
+        case Family::timeText: return addTimeText(textOf(value));
+        case Family::timeStruct: return addTime(value.load<VyrTimeStruct>());
+        case Family::objectIdentifier:
+            for (Arcs arcs{value}; const auto arc = arcs.next();) number(*arc);
+            return;
+        case Family::structure: return addComponents(value);
+        case Family::choice: {
+            const Component alternative = chosenAlternative(value);
+            number(static_cast<std::uint64_t>(alternative.number));
+            if (alternative.hasValue()) add(alternative.value());
+            return;
+        }
+        case Family::sequenceOf: return addElements(value);
+        case Family::setOf: return addSet(value);
+        case Family::openType: return addOpenType(value);
+        case Family::containing: return; // two may be the same by their decoded forms or by their encodings
+    }
+}
+
+// ---- Strings ----
+
+// The octets of objects that are not in memory are left out.
+[[gnu::noinline]] void Digest::addString(const Value& string)
+{
+    for (const Piece piece : Pieces{string}) octets(piece.data, octetsOf(string.kind().unit, piece.units));
+}
+
+// By the places of the bits that are set: neither segments nor zeros at the end matter.
+[[gnu::noinline]] void Digest::addBits(const Value& string)
+{
+    std::uint64_t sum = 0;
+    std::uint64_t position = 0;
+    for (const Piece piece : Pieces{string}) {
+        for (std::uint64_t i = 0; i < piece.units; ++i, ++position)
+            if (piece.data[i / 8] << i % 8 & 0x80) sum += mix(seed_ ^ position);
+    }
+    number(sum);
+}
+
+// ---- Numbers and times ----
+
+[[gnu::noinline]] void Digest::addReal(const Value& real)
+{
+    const RealValue value = realValue(real);
+    if (value.selector != 1) {
+        const VyrRealSpecial special = specialOf(value.number, value.width);
+        return special == VYR_REAL_ORDINARY ? number(std::bit_cast<std::uint64_t>(value.number)) : numbers(special);
+    }
+    const DecimalText text{value.text};
+    if (text.fault() != Row::noMessage) return addText(value.text);
+    const Decimal& decimal = text.number;
+    octet(decimal.isNegative);
+    if (decimal.isZero()) return;
+    addText(decimal.whole);
+    addText(decimal.fraction);
+    numbers(decimal.exponent);
+}
+
+void Digest::addTime(const VyrTimeStruct& time)
+{
+    numbers(time.year, time.month, time.day, time.hour, time.minute, time.second, time.millisec, time.mindiff, time.utc != 0);
+}
+
+[[gnu::noinline]] void Digest::addClockText(std::string_view text, TimeType type)
+{
+    const auto reading = readClock(text, type);
+    if (!reading) return addText(text);
+    addTime(reading->time);
+    addText(reading->beyondMilliseconds);
+}
+
+// By the numbers in its parts, each of which has one form only.
+[[gnu::noinline]] void Digest::addTimeText(std::string_view text)
+{
+    do {
+        VyrTimePoint point{};
+        VyrDuration duration{};
+        std::int32_t recurrences = 0;
+        const bool wasRead = text.starts_with('P')   ? take(text, duration)
+                             : text.starts_with('R') ? take(text, recurrences)
+                                                     : take(text, point);
+        if (!wasRead) break;
+        numbers(recurrences, duration.years, duration.months, duration.weeks, duration.days, duration.hours, duration.minutes,
+                duration.seconds, duration.fraction);
+        numbers(point.century, point.year, point.week, point.month, point.day, point.hour, point.minute, point.second,
+                point.fraction);
+    } while (takePrefix(text, "/"));
+    addText(text); // of what is no time
+}
+
+// ---- What consists of other values ----
+
+[[gnu::noinline]] void Digest::addComponents(const Value& structure)
+{
+    for (const VyrFieldEntry& field : fieldsOf(structure.table(), structure.type))
+        if (!isRemoved(field)) add(valueOrDefault(structure, field));
+}
+
+[[gnu::noinline]] void Digest::addElements(const Value& list)
+{
+    std::uint64_t count = 0;
+    for (const Value element : Elements{list}) {
+        add(element);
+        ++count;
+    }
+    number(count);
+}
+
+[[gnu::noinline]] void Digest::addSet(const Value& list)
+{
+    std::uint64_t sum = 0;
+    for (const Value element : Elements{list}) sum += digestOf(element, seed_);
+    number(sum);
+}
+
+[[gnu::noinline]] void Digest::addOpenType(const Value& openType)
+{
+    const OpenTypeParts parts = openTypeParts(openType);
+    if (parts.decoded && !isLeftOut(openType.world, DONT_DO_DECODED)) {
+        number(static_cast<std::uint64_t>(parts.pdu));
+        const VyrTypeEntry* const type = findContentsPdu(openType.world, openType.table(), parts.pdu);
+        if (type) add(valueIn(openType.world, *type, openType.mapped(parts.decoded, placeSize(*type))));
+    } else if (parts.length != 0 && !isLeftOut(openType.world, DONT_DO_ENCODED)) {
+        const HeldData held = heldData(openType, parts.encoding, parts.length);
+        if (held.data) octets(held.data, parts.length);
+    }
+}
+
+} // namespace
+
+std::uint64_t digestOf(const Value& value, std::uint64_t seed)
+{
+    Digest digest{seed};
+    digest.add(value);
+    return digest.result();
+}
+
+} // namespace vyr

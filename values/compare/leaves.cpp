@@ -1,0 +1,227 @@
+#include "values/compare/leaves.hpp"
+
+#include <algorithm>
+#include <cstring>
+#include <tuple>
+
+#include "core/huge_integer.hpp"
+#include "core/model/arcs.hpp"
+#include "core/model/facts.hpp"
+#include "core/undo.hpp"
+#include "values/real/decimal.hpp"
+#include "values/real/special.hpp"
+#include "vyr/flags.h"
+
+namespace vyr {
+namespace {
+
+// ---- Marked objects ----
+
+// Both chains hold the same octets, whatever their blocks.
+bool sameChain(const ObjectChain* a, const ObjectChain* b)
+{
+    std::uint32_t usedA = 0;
+    std::uint32_t usedB = 0;
+    for (;;) {
+        while (a && usedA == a->length) a = a->next, usedA = 0;
+        while (b && usedB == b->length) b = b->next, usedB = 0;
+        if (!a || !b) return a == b;
+        const std::uint32_t count = std::min(a->length - usedA, b->length - usedB);
+        if (std::memcmp(a->data + usedA, b->data + usedB, count) != 0) return false;
+        usedA += count;
+        usedB += count;
+    }
+}
+
+// Objects whose octets are not in memory.
+bool sameObjects(VyrGlobal& worldA, const Piece& a, VyrGlobal& worldB, const Piece& b)
+{
+    if (a.object != b.object || a.length != b.length) return false;
+    if (a.held == b.held) return true;
+    if (a.object != VYR_FILE && a.object != VYR_OBJECT_CHAIN) return false;
+    const auto get = [](VyrGlobal& world, const Piece& piece) {
+        const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
+        return memory::getObj(world, const_cast<std::uint8_t*>(piece.held));
+    };
+    const void* const first = get(worldA, a);
+    const void* const second = get(worldB, b);
+    if (!first || !second) return false;
+    if (a.object == VYR_OBJECT_CHAIN)
+        return sameChain(static_cast<const ObjectChain*>(first), static_cast<const ObjectChain*>(second));
+    return std::strcmp(static_cast<const char*>(first), static_cast<const char*>(second)) == 0;
+}
+
+// ---- Strings ----
+
+bool bitAt(const std::uint8_t* data, std::uint64_t bit) { return data[bit / 8] >> (7 - bit % 8) & 1; }
+
+bool sameBits(const std::uint8_t* a, std::uint64_t fromA, const std::uint8_t* b, std::uint64_t fromB, std::uint64_t count)
+{
+    std::uint64_t i = 0;
+    if (fromA % 8 == 0 && fromB % 8 == 0) {
+        if (std::memcmp(a + fromA / 8, b + fromB / 8, count / 8) != 0) return false;
+        i = count / 8 * 8;
+    }
+    for (; i < count; ++i)
+        if (bitAt(a, fromA + i) != bitAt(b, fromB + i)) return false;
+    return true;
+}
+
+// Goes through the units of a string, over the ends of its segments.
+class Reader
+{
+public:
+    explicit Reader(const Value& string) : pieces_{string}, segment_{pieces_.begin()} { load(); }
+
+    // Whether units are left in this segment or a later one.
+    bool more()
+    {
+        while (!atEnd() && left() == 0) {
+            ++segment_;
+            load();
+        }
+        return !atEnd();
+    }
+    std::uint64_t left() const { return units() - used_; }
+    void skip(std::uint64_t units) { used_ += units; }
+
+    const Piece& piece() const { return piece_; }
+    std::uint64_t position() const { return used_; }
+
+    // An object that can't be read, or no data where there should be some.
+    bool hasNoOctets() const { return !piece_.data; }
+
+private:
+    bool atEnd() const { return segment_ == pieces_.end(); }
+    std::uint64_t units() const { return piece_.data ? piece_.units : piece_.length; }
+    void load()
+    {
+        used_ = 0;
+        if (!atEnd()) piece_ = *segment_;
+    }
+
+    Pieces pieces_;
+    Pieces::Iterator segment_;
+    Piece piece_{};
+    std::uint64_t used_ = 0;
+};
+
+bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).family == Family::bitString && type.index != 0; }
+
+bool onlyZeros(Reader& bits)
+{
+    while (bits.more()) {
+        if (bits.hasNoOctets()) return false;
+        for (; bits.left() != 0; bits.skip(1))
+            if (bitAt(bits.piece().data, bits.position())) return false;
+    }
+    return true;
+}
+
+[[gnu::noinline]] bool sameUnits(const Value& a, const Value& b)
+{
+    const Unit unit = a.kind().unit;
+    Reader x{a};
+    Reader y{b};
+    for (;;) {
+        const bool moreX = x.more();
+        const bool moreY = y.more();
+        if (!moreX || !moreY) return moreX == moreY || (hasNamedBits(a.type) && onlyZeros(moreX ? x : y));
+        std::uint64_t count = std::min(x.left(), y.left());
+        if (x.hasNoOctets() || y.hasNoOctets()) {
+            if (x.position() != 0 || y.position() != 0) return false;
+            if (!samePiece(a, x.piece(), b, y.piece())) return false;
+        } else if (unit == Unit::bit) {
+            if (!sameBits(x.piece().data, x.position(), y.piece().data, y.position(), count)) return false;
+        } else {
+            const std::uint64_t width = octetsOf(unit, 1);
+            const std::uint8_t* const first = x.piece().data + x.position() * width;
+            if (std::memcmp(first, y.piece().data + y.position() * width, count * width) != 0) return false;
+        }
+        x.skip(count);
+        y.skip(count);
+    }
+}
+
+} // namespace
+
+bool sameString(const Value& a, const Value& b)
+{
+    const bool isOnePiece = a.kind().links == Links::none && b.kind().links == Links::none;
+    if (!isOnePiece || a.kind().unit == Unit::bit) return sameUnits(a, b);
+    return samePiece(a, onlyPiece(a, formOf(a.type)), b, onlyPiece(b, formOf(b.type)));
+}
+
+bool samePiece(const Value& a, const Piece& x, const Value& b, const Piece& y)
+{
+    if (x.length != y.length) return false;
+    if (x.length == 0) return true;
+    if (x.missing() || y.missing()) return false;
+    if (!x.data || !y.data) return sameObjects(a.world, x, b.world, y);
+    return x.units == y.units && std::memcmp(x.data, y.data, octetsOf(a.kind().unit, x.units)) == 0;
+}
+
+std::string_view textOf(const Value& text)
+{
+    const Piece piece = onlyPiece(text, Form::text);
+    return {reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)};
+}
+
+bool sameReal(const Value& a, const Value& b)
+{
+    const RealValue x = realValue(a);
+    const RealValue y = realValue(b);
+    if (x.selector != y.selector) return false;
+    if (x.selector == 1) return compareReals(x.text, y.text) == RealOrder::equal;
+    const VyrRealSpecial special = specialOf(x.number, x.width);
+    return special == specialOf(y.number, y.width) && (special != VYR_REAL_ORDINARY || x.number == y.number);
+}
+
+bool sameHugeInteger(const Value& a, const Value& b)
+{
+    const Piece x = onlyPiece(a, Form::pointer);
+    const Piece y = onlyPiece(b, Form::pointer);
+    if (x.missing() || y.missing()) return false;
+    const auto number = [](const Value& value, const Piece& piece) {
+        return HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+    };
+    return number(a, x) == number(b, y);
+}
+
+bool sameArcs(const Value& a, const Value& b)
+{
+    Arcs x{a};
+    Arcs y{b};
+    for (;;) {
+        const auto arc = x.next();
+        if (arc != y.next()) return false;
+        if (!arc) return !x.malformed() && !y.malformed();
+    }
+}
+
+bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b)
+{
+    const auto rest = [](const VyrTimeStruct& time) { return std::tuple{time.millisec, time.mindiff, time.utc != 0}; };
+    return fieldsOf(a) == fieldsOf(b) && rest(a) == rest(b);
+}
+
+bool sameTime(std::string_view a, std::string_view b, TimeType type)
+{
+    if (a == b) return true;
+    const auto x = readClock(a, type);
+    const auto y = readClock(b, type);
+    return x && y && sameTime(x->time, y->time) && x->beyondMilliseconds == y->beyondMilliseconds;
+}
+
+std::optional<ClockReading> readClock(std::string_view text, TimeType type)
+{
+    ClockReading reading{};
+    std::string_view rest = text;
+    if (!takeTime(rest, type, reading.time) || !rest.empty()) return std::nullopt;
+    const TimeText parts{text, type};
+    const std::size_t digits = parts.fraction.find_last_not_of('0') + 1;
+    if (parts.count == 6 && digits > 3) reading.beyondMilliseconds = parts.fraction.substr(3, digits - 3);
+    return reading;
+}
+
+} // namespace vyr

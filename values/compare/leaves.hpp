@@ -1,0 +1,47 @@
+// Comparisons of values that consist of no others. The two sides may be held in different ways.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "core/model/pieces.hpp"
+#include "values/time/clock_time.hpp"
+
+namespace vyr {
+
+// BIT STRINGs, OCTET STRINGs, character strings and encodings, in one piece or in segments. Both sides must count in the same
+// unit. Where bits have names, zeros at the end don't count (X.680 22.7).
+bool sameString(const Value& a, const Value& b);
+
+// The same for one piece of each, of octets or characters. They may be marked objects.
+bool samePiece(const Value& a, const Piece& x, const Value& b, const Piece& y);
+
+// Numbers, however they are held: -0 is less than 0, and NOT-A-NUMBER equals itself.
+bool sameReal(const Value& a, const Value& b);
+
+bool sameHugeInteger(const Value& a, const Value& b);
+bool sameArcs(const Value& a, const Value& b);
+
+// GeneralizedTime and UTCTime. 12:00Z and 13:00+0100 differ.
+bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b);
+bool sameTime(std::string_view a, std::string_view b, TimeType type);
+
+// A text of these types as numbers, and what they leave out; nothing for a text that is no time.
+struct ClockReading
+{
+    VyrTimeStruct time;
+    std::string_view beyondMilliseconds; // digits, the last one not 0
+};
+std::optional<ClockReading> readClock(std::string_view text, TimeType type);
+
+// The text of a kind that ends with a NUL.
+std::string_view textOf(const Value& text);
+
+// A GeneralizedTime or UTCTime that is held as such a text.
+constexpr bool isClockText(const VyrTypeEntry& type)
+{
+    return type.kind == VYR_KIND_CHAR_STRING_NLLTRM && (type.subKind == 23 || type.subKind == 24);
+}
+
+} // namespace vyr

@@ -1,0 +1,265 @@
+#include "values/copy/copier.hpp"
+
+#include <cstring>
+
+#include "core/call.hpp"
+#include "core/model/blocks.hpp"
+#include "core/model/components.hpp"
+#include "core/model/contents.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/list_builder.hpp"
+#include "core/model/pieces.hpp"
+#include "core/undo.hpp"
+#include "vyr/compare_copy.h"
+#include "vyr/flags.h"
+#include "vyr/world_block.h"
+
+namespace vyr {
+namespace {
+
+// What a memory manager may give for a marked object, in place of a name or an address: copies hold the same object.
+void* const sharedObject = reinterpret_cast<void*>(1);
+
+} // namespace
+
+void* Copier::copyAt(const VyrTypeEntry& type, const std::uint8_t* place, bool root)
+{
+    if (!(type.flags & VYR_TYPE_POINTER)) return copyValue(valueAt(world_, type, place), root);
+    void* const block = allocate(sizeof(void*), root);
+    const Locked copy{world_, block};
+    ownAt(type, place, copy.at());
+    return block;
+}
+
+void Copier::ownAt(const VyrTypeEntry& type, const std::uint8_t* place, std::uint8_t* copy)
+{
+    const Value value = valueIn(world_, type, place);
+    if (!(type.flags & VYR_TYPE_POINTER)) return ownParts(value, copy);
+    store<void*>(copy, value ? copyValue(value, false) : nullptr);
+}
+
+void* Copier::copyValue(const Value& value, bool root)
+{
+    const std::uint64_t octets = usedOctets(value);
+    void* const block = allocate(octets, root);
+    const Locked copy{world_, block};
+    std::memcpy(copy.at(), value.at, octets);
+    ownParts(value, copy.at());
+    return block;
+}
+
+void Copier::ownParts(const Value& value, std::uint8_t* copy)
+{
+    switch (blocksOf(value.type)) {
+        case Blocks::unknown:
+        case Blocks::none: return;
+        case Blocks::data: return ownData(value, copy);
+        case Blocks::realText: return ownRealText(value, copy);
+        case Blocks::components: return ownComponents(value, copy);
+        case Blocks::alternative: return ownAlternative(value, copy);
+        case Blocks::elements: return ownElements(value, copy);
+        case Blocks::array: return ownArray(value, copy);
+        case Blocks::list: return ownList(value, copy);
+        case Blocks::segments:
+            return value.kind().family == Family::objectIdentifier ? ownArcs(value, copy) : ownSegments(value, copy);
+        case Blocks::dataNodes: return ownSegments(value, copy);
+        case Blocks::openType: return ownOpenType(value, copy);
+        case Blocks::containing: return ownContents(value, copy);
+    }
+}
+
+// ---- Strings and the like ----
+
+void Copier::ownData(const Value& string, std::uint8_t* copy)
+{
+    const VyrTypeEntry& type = string.type;
+    if (formOf(type) != Form::pointer) return;
+    void* data;
+    if (string.kind().family == Family::objectIdentifier) {
+        const std::uint64_t octets = std::uint64_t{string.load<std::uint16_t>()} * type.count;
+        data = copyOctets(string.follow(type.dataOffset, octets), octets);
+    } else {
+        const Piece piece = onlyPiece(string, Form::pointer);
+        data = copyData({piece.data, piece.object}, piece.held, octetsOf(string.kind().unit, piece.length));
+    }
+    store<void*>(copy + type.dataOffset, data);
+}
+
+void Copier::ownRealText(const Value& real, std::uint8_t* copy)
+{
+    const RealValue value = realValue(real);
+    if (value.selector != 1) return;
+    store<void*>(copy + real.type.dataOffset, copyOctets(value.text.data(), value.text.size() + 1));
+}
+
+void Copier::ownArcs(const Value& identifier, std::uint8_t* copy)
+{
+    const VyrTypeEntry& type = identifier.type;
+    const std::uint8_t* node = identifier.at;
+    ListBuilder builder{world_, type, copy};
+    node = nextNode(identifier, node, builder.nodeSize());
+    store<void*>(copy, nullptr);
+    for (; node; node = nextNode(identifier, node, builder.nodeSize()))
+        std::memcpy(builder.append(allocate(builder.nodeSize())), node + type.dataOffset, type.count);
+}
+
+// A segment is {links, length, data or the pointer to them}, or {links, text}.
+void Copier::ownSegments(const Value& string, std::uint8_t* copy)
+{
+    const VyrTypeEntry& type = string.type;
+    const Form form = formOf(type);
+    const std::size_t links = linkOctets(world_, type);
+    const Pieces pieces{string};
+    auto segment = pieces.begin();
+    store<void*>(copy, nullptr);
+    ListBuilder builder{world_, type, copy};
+    for (; segment != pieces.end(); ++segment) {
+        const Piece piece = *segment;
+        const std::uint64_t octets = octetsOf(string.kind().unit, piece.length);
+        const std::uint64_t inPlace = form == Form::pointer ? sizeof(void*) : octets + (form == Form::text ? 1 : 0);
+        std::uint8_t* const data = builder.append(allocate(type.dataOffset + inPlace));
+        if (form != Form::text) storeInteger(data - type.dataOffset + links, type.lenWidth, piece.length);
+        if (form == Form::pointer)
+            store<void*>(data, copyData({piece.data, piece.object}, piece.held, octets));
+        else
+            std::memcpy(data, piece.data, octets);
+    }
+}
+
+// ---- What consists of other values ----
+
+[[gnu::noinline]] void Copier::ownComponents(const Value& structure, std::uint8_t* copy)
+{
+    if (structure.type.kind == VYR_KIND_OBJECT_FIELD) return; // information objects belong to the control table
+    for (const Component component : Components{structure})
+        if (component.hasValue() && !hasNoBlocks(*component.type))
+            ownAt(*component.type, component.place, copy + component.field->offset);
+}
+
+[[gnu::noinline]] void Copier::ownAlternative(const Value& choice, std::uint8_t* copy)
+{
+    const Component alternative = chosenAlternative(choice);
+    if (alternative.hasValue()) ownAt(*alternative.type, alternative.place, copy + choice.type.dataOffset);
+}
+
+[[gnu::noinline]] void Copier::ownElements(const Value& list, std::uint8_t* copy)
+{
+    const Elements elements{list};
+    if (hasNoBlocks(elements.elementType())) return;
+    for (auto element = elements.begin(); element != elements.end(); ++element)
+        ownAt(elements.elementType(), element.place(), copy + (element.place() - list.at));
+}
+
+[[gnu::noinline]] void Copier::ownArray(const Value& list, std::uint8_t* copy)
+{
+    const VyrTypeEntry& type = list.type;
+    const Elements elements{list};
+    if (elements.count() == 0) return store<void*>(copy + type.dataOffset, nullptr);
+
+    const std::uint8_t* const first = elements.begin().place();
+    void* const block = copyOctets(first, elements.count() * type.count);
+    store<void*>(copy + type.dataOffset, block);
+    if (hasNoBlocks(elements.elementType())) return;
+    const Locked array{world_, block};
+    for (auto element = elements.begin(); element != elements.end(); ++element)
+        ownAt(elements.elementType(), element.place(), array.at() + (element.place() - first));
+}
+
+[[gnu::noinline]] void Copier::ownList(const Value& list, std::uint8_t* copy)
+{
+    const VyrTypeEntry& type = list.type;
+    const Elements elements{list};
+    auto element = elements.begin();
+    std::memset(copy, 0, type.size);
+    ListBuilder builder{world_, type, copy};
+    for (; element != elements.end(); ++element) {
+        std::uint8_t* const place = builder.append(allocate(builder.nodeSize()));
+        std::memcpy(place, element.place(), type.count);
+        if (!hasNoBlocks(elements.elementType())) ownAt(elements.elementType(), element.place(), place);
+    }
+}
+
+// ---- Encodings and what they hold ----
+
+[[gnu::noinline]] void Copier::ownOpenType(const Value& openType, std::uint8_t* copy)
+{
+    const OpenTypeParts parts = openTypeParts(openType);
+    const OpenTypeLayout layout = openTypeLayout(openType.type);
+    const std::uint32_t length = leaveOut_ & DONT_DO_ENCODED ? 0 : parts.length;
+    store<std::uint32_t>(copy + layout.length, length);
+    store<void*>(copy + layout.encoding,
+                 length ? copyData(heldData(openType, parts.encoding, length), parts.encoding, length) : nullptr);
+
+    void* decoded = nullptr;
+    if (parts.decoded && !(leaveOut_ & DONT_DO_DECODED)) {
+        const VyrTypeEntry* const type = findContentsPdu(world_, openType.table(), parts.pdu);
+        if (!type) raise(world_, Row::openTypeCopyFailed);
+        decoded = copyAt(*type, openType.mapped(parts.decoded, placeSize(*type)), true);
+    }
+    store<void*>(copy + layout.decoded, decoded);
+    if (openType.type.count == 0) ownUserWord(openType, copy);
+}
+
+// The application may keep a word of its own behind the parts of an open type.
+void Copier::ownUserWord(const Value& openType, std::uint8_t* copy)
+{
+    if (world_.presetDecFlags & VYR_PRESET_USER_WORD) {
+        const bool hasRoom = openType.type.size >= sizeof(VyrOpenTypeValue) + sizeof(std::uintptr_t);
+        if (hasRoom && world_.block) store<std::uintptr_t>(copy + sizeof(VyrOpenTypeValue), world_.block->openTypeExtra);
+    } else if (world_.userFieldCopy) {
+        const auto copyUserWord = reinterpret_cast<VyrUserFieldCopy>(world_.userFieldCopy);
+        if (copyUserWord(&world_, openType.at, copy) != 0) raise(world_, Row::userFieldFunctionFailed);
+    }
+}
+
+[[gnu::noinline]] void Copier::ownContents(const Value& containing, std::uint8_t* copy)
+{
+    const VyrControlTable& table = containing.table();
+    const ContainedParts parts = containedParts(table, containing.type);
+    const VyrTypeEntry& encodedType = table.types[parts.encoded->type];
+    if (leaveOut_ & DONT_DO_ENCODED)
+        std::memset(copy + parts.encoded->offset, 0, placeSize(encodedType));
+    else
+        ownAt(encodedType, containing.at + parts.encoded->offset, copy + parts.encoded->offset);
+    if (!parts.decoded) return;
+
+    const VyrTypeEntry& type = table.types[parts.decoded->type];
+    const std::uint8_t* const decoded = containing.follow(parts.decoded->offset, placeSize(type));
+    const InContents contents{world_, parts};
+    store<void*>(copy + parts.decoded->offset,
+                 decoded && !(leaveOut_ & DONT_DO_DECODED) ? copyAt(type, decoded, false) : nullptr);
+}
+
+// ---- Blocks ----
+
+// pointer: as the value holds it.
+void* Copier::copyData(const HeldData& held, const std::uint8_t* pointer, std::uint64_t octets)
+{
+    if (octets == 0 || held.object == VYR_OBJECT_NONE) return copyOctets(held.data, octets);
+
+    const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER | OBJECT_HANDLE};
+    if (held.object == VYR_MEMORY) return memory::markObj(world_, VYR_MEMORY, copyOctets(held.data, octets));
+    void* const object = const_cast<std::uint8_t*>(pointer);
+    void* const what = memory::getObj(world_, object);
+    return what == sharedObject ? object : memory::markObj(world_, held.object, what);
+}
+
+void* Copier::copyOctets(const void* octets, std::uint64_t count)
+{
+    if (!octets || count == 0) return nullptr;
+    void* const block = allocate(count);
+    std::memcpy(Locked{world_, block}.at(), octets, count);
+    return block;
+}
+
+void* Copier::allocate(std::uint64_t octets, bool root)
+{
+    void* block = nullptr;
+    if (octets <= PTRDIFF_MAX)
+        block = world_.block ? world_.block->allocHooks.allocValue(&world_, octets, root)
+                             : memory::allocDecoded(world_, octets, root);
+    if (!block) raise(world_, Row::outOfMemory, octets);
+    return block;
+}
+
+} // namespace vyr

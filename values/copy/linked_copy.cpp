@@ -1,0 +1,119 @@
+// The copier that decoders reach through VyrWorldBlock.copyRoutine.
+//
+// With a source it puts a copy into the value that is being decoded. Without one it gives a decoded value new blocks in place
+// of those it has: the decoder frees the old ones with all else that an attempt to decode has left behind.
+#include <algorithm>
+#include <cstring>
+
+#include "core/model/components.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/locked.hpp"
+#include "core/scope_records.hpp"
+#include "core/undo.hpp"
+#include "values/copy/copier.hpp"
+#include "vyr/flags.h"
+#include "vyr/link.h"
+
+namespace vyr {
+namespace {
+
+void copyInto(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* source, std::uint8_t* place)
+{
+    if (!(type.flags & VYR_TYPE_POINTER))
+        std::memcpy(place, source, std::min<std::uint64_t>(usedOctets(valueAt(world, type, source)), type.size));
+    Copier{world}.ownAt(type, source, place);
+}
+
+// ---- New blocks for a decoded value ----
+
+// Calls work with the records of a list until one call returns true.
+template <class Record, class Work>
+bool findRecord(VyrGlobal& world, void* first, Work work)
+{
+    for (void* handle = first; handle;) {
+        const Locked record{world, handle};
+        auto& found = *reinterpret_cast<Record*>(record.at());
+        if (work(found)) return true;
+        handle = found.next;
+    }
+    return false;
+}
+
+void redirectReference(VyrGlobal& world, const void* from, void* to)
+{
+    for (void* handle = world.currentScope; handle;) {
+        const Locked scope{world, handle};
+        const auto& record = *reinterpret_cast<const ScopeRecord*>(scope.at());
+        const bool found = findRecord<ReferenceRecord>(world, record.referenced, [&](ReferenceRecord& reference) {
+            if (reference.value != from) return false;
+            reference.value = to;
+            return true;
+        });
+        if (found) return;
+        handle = record.link;
+    }
+}
+
+void redirectKeptEncoding(VyrGlobal& world, const void* from, void* to)
+{
+    findRecord<KeptEncoding>(world, world.block ? world.block->keptContained : nullptr, [&](KeptEncoding& kept) {
+        if (kept.value != from) return false;
+        kept.value = to;
+        return true;
+    });
+}
+
+// isReferenced: a component relation may refer to the value.
+void renewBlocks(VyrGlobal& world, const VyrTypeEntry& type, std::uint8_t* place, bool isReferenced)
+{
+    if (type.flags & VYR_TYPE_POINTER) {
+        const void* const before = load<void*>(place);
+        Copier{world}.ownAt(type, place, place);
+        void* const now = load<void*>(place);
+        if (isReferenced) redirectReference(world, before, now);
+        if (type.kind == VYR_KIND_CONTAINING) redirectKeptEncoding(world, before, now);
+        return;
+    }
+    const Value value = valueAt(world, type, place);
+    switch (value.kind().family) {
+        case Family::structure:
+            for (const Component component : Components{value}) {
+                if (!component.hasValue()) continue;
+                const bool isRelated = component.field->flags & VYR_FIELD_REFERENCED && world.nestedDecFlags & AUTOMATIC_ENCDEC;
+                renewBlocks(world, *component.type, place + component.field->offset, isRelated);
+            }
+            return;
+        case Family::choice: {
+            const Component alternative = chosenAlternative(value);
+            if (alternative.hasValue()) renewBlocks(world, *alternative.type, place + type.dataOffset, isReferenced);
+            return;
+        }
+        default: Copier{world}.ownAt(type, place, place);
+    }
+}
+
+// source: where the value or the pointer to it lies. A handle of NULL gets a new block.
+void copyLinked(VyrGlobal* world, const VyrTypeEntry* type, void** handle, std::uint32_t* offset, const void* source)
+{
+    const bool isReferenced = world->internalFlags & VYR_IF_LINKED_COPY;
+    const Restore flags{world->internalFlags, world->internalFlags | VYR_IF_LINKED_COPY};
+    const auto* const value = static_cast<const std::uint8_t*>(source);
+    if (source && !*handle) {
+        *handle = Copier{*world}.copyAt(*type, value, true);
+        *offset = 0;
+        return;
+    }
+    const Locked block{*world, *handle};
+    if (source)
+        copyInto(*world, *type, value, block.at() + *offset);
+    else
+        renewBlocks(*world, *type, block.at() + *offset, isReferenced);
+}
+
+} // namespace
+} // namespace vyr
+
+void vyrLinkCpyValue(VyrGlobal* world)
+{
+    if (world && world->block) world->block->copyRoutine = vyr::copyLinked;
+}
