@@ -40,6 +40,7 @@ struct Object
     int kind;
     void* what;
     std::string name;
+    void* taken = nullptr; // a value block that belongs to the object
 };
 
 // All that any world got.
@@ -62,11 +63,6 @@ Object* markedObject(const void* token)
 {
     const auto object = std::ranges::find(memory().marked, token, [](const Object& one) { return &one; });
     return object == memory().marked.end() ? nullptr : &*object;
-}
-
-bool unmark(const void* token)
-{
-    return memory().marked.remove_if([&](const Object& object) { return &object == token; }) != 0;
 }
 
 bool mayAllocate()
@@ -249,6 +245,16 @@ void* allocateValue(VyrGlobal* world, std::size_t size, int)
     return std::memset(block, 0, size);
 }
 
+bool unmark(VyrGlobal* world, const void* token)
+{
+    const Object* const object = markedObject(token);
+    if (!object) return false;
+    void* const taken = object->taken;
+    memory().marked.remove_if([&](const Object& other) { return &other == object; });
+    releaseAny(world, taken);
+    return true;
+}
+
 void releaseAny(VyrGlobal* world, void* block)
 {
     Use& use = useOf(world);
@@ -258,7 +264,7 @@ void releaseAny(VyrGlobal* world, void* block)
         use.valueBlocks.erase(own);
     }
     const std::uintptr_t inArea = reinterpret_cast<std::uintptr_t>(block) - reinterpret_cast<std::uintptr_t>(use.area);
-    if (!block || unmark(block) || inArea < use.areaSize) return;
+    if (!block || unmark(world, block) || inArea < use.areaSize) return;
     if (memory().arena.holds(block)) {
         EXPECT_TRUE(memory().arena.release(block)) << "freed what is no handle, or is freed already";
     } else if (use.routines.release == ownRoutines.release || memory().plain.contains(block)) {
@@ -332,7 +338,7 @@ Input* inputOf(VyrGlobal* world, const void* handle)
 
 unsigned char* openInput(VyrGlobal* world, void** handle, std::uint32_t* length)
 {
-    if (const Object* const object = markedObject(*handle)) *handle = object->what;
+    if (const Object* const object = markedObject(*handle)) *handle = addressOf(object->what);
     const auto octets = static_cast<const unsigned char*>(*handle);
     Input& input = useOf(world).inputs.emplace_front(Input{octets, {octets, *length}, {}});
     input.next();
@@ -468,7 +474,7 @@ Part contentsOf(const void* object, std::size_t start, std::size_t count)
 {
     const Object* const marked = markedObject(object);
     if (!marked) return {static_cast<const unsigned char*>(addressOf(object)) + start, count};
-    if (marked->kind == VYR_MEMORY) return {static_cast<const unsigned char*>(marked->what) + start, count};
+    if (marked->kind == VYR_MEMORY) return {static_cast<const unsigned char*>(addressOf(marked->what)) + start, count};
     std::ifstream file{marked->name, std::ios::binary};
     const std::string text{std::istreambuf_iterator{file}, {}};
     return Part{text.begin(), text.end()}.substr(std::min(start, text.size()), count);
@@ -656,12 +662,21 @@ const VyrMemMgrTable blockTable = {
             object.name = static_cast<const char*>(what);
             object.what = object.name.data();
         }
+        Use& use = useOf(world);
+        if (use.building) {
+            if (use.valueBlocks.erase(what) != 0) object.taken = what;
+            use.valueBlocks.emplace(&object, 0);
+        }
         return &object;
     },
-    .unmarkObj = [](VyrGlobal*, void* object) -> int { return unmark(object) ? 0 : VYR_RC_MM_UNKNOWN_OBJECT; },
+    .unmarkObj = [](VyrGlobal* world, void* object) -> int {
+        if (!markedObject(object)) return VYR_RC_MM_UNKNOWN_OBJECT;
+        releaseAny(world, object);
+        return 0;
+    },
     .getObj = [](VyrGlobal*, void* object) -> void* {
         const Object* const marked = markedObject(object);
-        return marked ? marked->what : nullptr;
+        return marked ? addressOf(marked->what) : nullptr;
     },
     .testObj = [](VyrGlobal*, const void* object) -> int {
         const Object* const marked = markedObject(object);
