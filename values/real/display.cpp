@@ -28,6 +28,14 @@ int leadingNumber(std::string_view text)
     return number;
 }
 
+// Takes what stands in front of one of the marks off a text, and the mark too.
+std::string_view takeUntil(std::string_view& text, std::string_view marks)
+{
+    const std::string_view front = text.substr(0, text.find_first_of(marks));
+    text.remove_prefix(std::min(front.size() + 1, text.size()));
+    return front;
+}
+
 bool beginsLikeNumber(std::string_view text)
 {
     return !text.empty() && std::string_view{"+-0123456789"}.find(text[0]) != std::string_view::npos;
@@ -44,11 +52,9 @@ void shortenDecimal(TextOut& out, std::string_view text, ExponentSign sign)
         return;
     }
 
-    const std::size_t end = std::min(text.find_first_of("Ee"), text.size());
-    const std::size_t point = std::min(text.find('.'), end);
-    std::string_view whole = text.substr(0, point);
-    std::string_view fraction = text.substr(std::min(point + 1, end), end - std::min(point + 1, end));
-    std::string_view exponent = text.substr(std::min(end + 1, text.size()));
+    std::string_view exponent = text;
+    std::string_view fraction = takeUntil(exponent, "Ee");
+    std::string_view whole = takeUntil(fraction, ".");
 
     const bool isNegative = whole.starts_with('-');
     whole.remove_prefix(isNegative);
@@ -56,12 +62,11 @@ void shortenDecimal(TextOut& out, std::string_view text, ExponentSign sign)
     if (whole.empty()) whole = "0";
     while (fraction.size() > 1 && fraction.ends_with('0')) fraction.remove_suffix(1);
 
+    const bool isLong = exponent.size() > 7;
+    const int written = leadingNumber(isLong ? exponent.substr(0, 4) : exponent);
     std::array<char, 32> tailRoom;
     TextOut tail{tailRoom};
-    const bool cutExponent = exponent.size() > 7;
-    tail << (plain ? "E" : "*10^")
-         << leadingNumber(exponent.substr(0, cutExponent ? 4 : exponent.size())) - static_cast<std::int64_t>(fraction.size())
-         << (cutExponent ? "..." : "");
+    tail << (plain ? "E" : "*10^") << written - static_cast<std::int64_t>(fraction.size()) << (isLong ? "..." : "");
 
     // What does not fit goes off the end of the mantissa, never off the exponent.
     std::array<char, shortDecimal + 1> room;
