@@ -1,0 +1,61 @@
+// Octets that are collected before it is known how many will come: contents that arrive in several blocks, segments of strings,
+// elements of lists. They lie in one piece, in working memory of the call.
+//
+//     Scratch octets{world};
+//     octets.append(piece);
+//     std::memcpy(block, octets.data(), octets.size());
+//
+// The room grows with what has arrived, never with what a length promises.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+
+#include "vyr/world.h"
+
+namespace vyr::ber {
+
+class Scratch
+{
+public:
+    explicit Scratch(VyrGlobal& world) : world_{world} {}
+    ~Scratch()
+    {
+        if (handle_) release();
+    }
+    Scratch(const Scratch&) = delete;
+    Scratch& operator=(const Scratch&) = delete;
+
+    std::uint8_t* data() const { return data_; }
+    std::size_t size() const { return size_; }
+    std::span<const std::uint8_t> octets() const { return {data_, size_}; }
+    void* handle() const { return handle_; } // of the block that holds them
+
+    void clear() { size_ = 0; }
+
+    // Room for more octets at the end, all 0 unless they were used before a clear. Everything may move.
+    std::uint8_t* extend(std::size_t count)
+    {
+        if (count > capacity_ - size_) grow(count);
+        size_ += count;
+        return data_ + size_ - count;
+    }
+    void append(std::span<const std::uint8_t> octets)
+    {
+        if (!octets.empty()) std::memcpy(extend(octets.size()), octets.data(), octets.size());
+    }
+
+private:
+    void grow(std::size_t count);
+    void release() noexcept;
+
+    VyrGlobal& world_;
+    void* handle_ = nullptr;
+    std::uint8_t* data_ = nullptr;
+    std::size_t size_ = 0;
+    std::size_t capacity_ = 0;
+};
+
+} // namespace vyr::ber
