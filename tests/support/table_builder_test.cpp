@@ -98,6 +98,18 @@ struct Kind
     std::int32_t bound = -1;
 };
 
+struct Empty
+{
+    std::uint8_t present;
+    std::uint8_t room[3];
+};
+
+struct One
+{
+    std::uint16_t choice;
+    std::int32_t number;
+};
+
 std::vector<Kind> kinds(TableBuilder& t)
 {
     const Type text = t.ia5String();
@@ -182,6 +194,15 @@ std::vector<Kind> kinds(TableBuilder& t)
         {VYR_KIND_GENERALIZEDTIME, t.generalizedTime().as<VyrTimeStruct>(), 18, 0, 0, 0},
         {VYR_KIND_CHAR_STRING_NLLTRM, t.utcTime().as<char[20]>(), 20, 4, 0, 8, 20},
         {VYR_KIND_TIME, t.date().as<char*>(), 1, 4, 0, 7},
+
+        {VYR_KIND_SEQUENCE, t.sequence<Empty>("", {}), 4, 1, 0, 0, 0},
+        {VYR_KIND_SET, t.set<Empty>("", {}), 4, 1, 0, 0, 0},
+        {VYR_KIND_EMBEDDED_PDV, t.embeddedPdv<Empty>("").fields({}), 4, 1, 0, 0, 0},
+        {VYR_KIND_CHARACTER_STRING, t.characterString<Empty>("").fields({}), 4, 1, 0, 0, 0},
+        {VYR_KIND_CHOICE, t.choice<One>("", {t.field("", t.integer(), &One::number)}), 8, 2, 4, 1, 0},
+        {VYR_KIND_CONTAINING, t.containing(octets, t.integer().as<int>()).as<Contained<int>>(), 3 * P, 1, 0, 2},
+        {VYR_KIND_OBJECT_FIELD, t.objectField(t.objectClass<Empty>("").fields({})).as<Empty*>(), 4, 1, 0, 0, 0},
+        {VYR_KIND_TYPE_FIELD, t.typeField().as<std::uint16_t>(), 2, 0, 0, 0},
     };
 }
 
@@ -191,9 +212,6 @@ TEST(TableBuilder, describesEveryKind)
     std::set<int> missing;
     for (int kind = 0; kind < VYR_KIND_SKIPPED; ++kind)
         if (kindInfo(static_cast<std::uint32_t>(kind)).family != Family::none) missing.insert(kind);
-    for (const int structured : {VYR_KIND_SET, VYR_KIND_SEQUENCE, VYR_KIND_CHOICE, VYR_KIND_EMBEDDED_PDV,
-                                 VYR_KIND_CHARACTER_STRING, VYR_KIND_CONTAINING, VYR_KIND_OBJECT_FIELD, VYR_KIND_TYPE_FIELD})
-        missing.erase(structured); // they have tests of their own
 
     for (const Kind& expected : kinds(t)) {
         SCOPED_TRACE("kind " + std::to_string(expected.kind));

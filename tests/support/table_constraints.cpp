@@ -281,6 +281,14 @@ Constraint from(std::u32string characters)
     return constraint;
 }
 
+Constraint withData(ConstraintKind kind, const void* data, std::size_t size)
+{
+    const auto* const octets = static_cast<const std::uint8_t*>(data);
+    return {kind, [copy = std::vector(octets, octets + size)](TableBuilder& t, const VyrTypeEntry&) {
+                return t.records().address(copy.data(), copy.size());
+            }};
+}
+
 Constraint userConstraint(UserConstraint routine)
 {
     return {ConstraintKind::userFunction,

@@ -97,6 +97,20 @@ Constraint sizeIs(const Constraint& sizes);
 Constraint from(std::string_view characters);
 Constraint from(std::u32string characters);
 
+// A value or a range of values of any type, as they lie in memory. What they point to must outlive the table.
+Constraint withData(ConstraintKind kind, const void* data, std::size_t size);
+template <class T>
+Constraint equalTo(const T& value)
+{
+    return withData(ConstraintKind::singleValue, &value, sizeof value);
+}
+template <class T>
+Constraint between(const T& lower, const T& upper)
+{
+    const T bounds[] = {lower, upper};
+    return withData(ConstraintKind::range, bounds, sizeof bounds);
+}
+
 // The data of such nodes: numbers as the type holds its values or, in a SIZE, its length.
 std::uintptr_t numberData(TableRecords& records, const VyrTypeEntry& type, const Number& number);
 std::uintptr_t boundsData(TableRecords& records, const VyrTypeEntry& type, const std::optional<Number>& lower,

@@ -40,6 +40,15 @@ TEST(TableConstraints, givesCodersTheBoundsBeforeTheConstraint)
     EXPECT_EQ(operatorOf(root[1]), ConstraintOperator::last);
 }
 
+TEST(TableConstraints, takesValuesOfAnyType)
+{
+    TableBuilder t;
+    const VyrTypeEntry& entry = t.entry(t.real().constrained(between(0.5, 1.5) | equalTo(2.0)).as<double>());
+    const VyrConstraintNode* const list = t.table().constraints + entry.constraint;
+    EXPECT_EQ(boundsAt<double>(list[0]), (std::pair{0.5, 1.5}));
+    EXPECT_EQ(load<double>(addressIn(list[1])), 2.0);
+}
+
 TEST(TableConstraints, limitsSizesToRoomAndConstraint)
 {
     struct Case

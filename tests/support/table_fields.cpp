@@ -108,7 +108,7 @@ VyrFieldEntry fieldEntry(TableBuilder& t, const Component& component, const Type
     entry.presenceBit = presenceBit(field, parent);
     entry.flags = component.flags;
     const bool needsBit = (entry.flags & VYR_FIELD_MAY_BE_ABSENT) != 0 && parent.asn1 != Asn1::choice;
-    if (needsBit && !field.presence && !isPointer(component.type) && !component.holdsUnknown())
+    if (needsBit && !field.presence && !isPointer(component.type))
         cannot(parent.name + "." + field.name + " may be absent and needs a presence bit");
 
     const bool isNamed = (entry.flags & VYR_FIELD_NAMED) != 0;

@@ -10,10 +10,10 @@
 //     });
 //     const ObjectSet entries = t.objectSet(entryClass, {&ping, &pong});
 //     const Type message = t.sequence<Message>("Message");
+//     const Type selected = t.openType().constrained(selectedBy(entries, "Type", {{message, "code", "code"}}));
 //     message.fields({
 //         t.field("code", t.integer().constrained(memberOf(entries, "code")), &Message::code),
-//         t.field("content", t.openType().constrained(selectedBy(entries, "Type", {{message, "code", "code"}})),
-//         &Message::content),
+//         t.field("content", selected, &Message::content),
 //     });
 #pragma once
 

@@ -94,7 +94,8 @@ public:
     Type implicitTag(Tag tag) const;
     Type explicitTag(Tag tag) const;
 
-    // Constraints, on top of those there are. An empty bound is MIN or MAX.
+    // Constraints, on top of those there are. An empty bound is MIN or MAX. Numbers that can't be negative belong in unsigned
+    // types, as a compiler would hold them: OER relies on it.
     Type range(std::optional<Number> lower, std::optional<Number> upper) const;
     Type size(std::optional<Number> lower, std::optional<Number> upper) const;
     Type size(const Number& exactly) const { return size(exactly, exactly); }

@@ -23,6 +23,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
+#include <string_view>
 #include <type_traits>
 
 #include "vyr/values.h"
@@ -120,6 +122,30 @@ struct UnknownAlternative
     std::uint32_t tag;
     Counted<std::uint8_t> encoding;
 };
+
+// ---- Filling and comparing them ----
+
+// A string that points to a text.
+template <class T = char, class Length = std::uint32_t>
+Counted<T, Length> pointingTo(std::string_view text)
+{
+    return {static_cast<Length>(text.size()), reinterpret_cast<T*>(const_cast<char*>(text.data()))};
+}
+
+// EXPECT_EQ(textOf(person->name), "Ann"); EXPECT_THAT(elementsOf(list), ElementsAre(1, 2));
+template <class String>
+std::string_view textOf(const String& string)
+{
+    static_assert(sizeof *string.elements == 1);
+    return {reinterpret_cast<const char*>(string.elements), static_cast<std::size_t>(string.count)};
+}
+
+template <class List>
+auto elementsOf(const List& list)
+{
+    const auto* const first = list.elements;
+    return std::span{first, static_cast<std::size_t>(list.count)};
+}
 
 // ---- What the builder reads off a type ----
 

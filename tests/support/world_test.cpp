@@ -85,6 +85,14 @@ TEST_F(WorldFixture, StartsUpFromACopyOfItsTable)
     vyrterm(&world);
 }
 
+TEST(ValueForms, ReadLikeTextsAndLists)
+{
+    EXPECT_EQ(textOf(pointingTo<std::uint8_t>("abc")), "abc");
+    EXPECT_EQ(textOf(Counted<char>{0, nullptr}), "");
+    const Varying<int, 4> list{2, {7, 8}};
+    EXPECT_EQ(elementsOf(list).back(), 8);
+}
+
 TEST(Hex, ReadsAndShowsOctets)
 {
     EXPECT_EQ(hex("0aFF 1 0\n"), (Octets{0x0A, 0xFF, 0x10}));
