@@ -57,12 +57,13 @@ bool bitAt(const std::uint8_t* data, std::uint64_t bit) { return data[bit / 8] >
 
 bool sameBits(const std::uint8_t* a, std::uint64_t fromA, const std::uint8_t* b, std::uint64_t fromB, std::uint64_t count)
 {
-    std::uint64_t i = 0;
     if (fromA % 8 == 0 && fromB % 8 == 0) {
-        if (std::memcmp(a + fromA / 8, b + fromB / 8, count / 8) != 0) return false;
-        i = count / 8 * 8;
+        const std::uint8_t* const x = a + fromA / 8;
+        const std::uint8_t* const y = b + fromB / 8;
+        if (std::memcmp(x, y, count / 8) != 0) return false;
+        return count % 8 == 0 || (x[count / 8] ^ y[count / 8]) >> (8 - count % 8) == 0;
     }
-    for (; i < count; ++i)
+    for (std::uint64_t i = 0; i < count; ++i)
         if (bitAt(a, fromA + i) != bitAt(b, fromB + i)) return false;
     return true;
 }
@@ -148,8 +149,13 @@ bool onlyZeros(Reader& bits)
 bool sameString(const Value& a, const Value& b)
 {
     const bool isOnePiece = a.kind().links == Links::none && b.kind().links == Links::none;
-    if (!isOnePiece || a.kind().unit == Unit::bit) return sameUnits(a, b);
-    return samePiece(a, onlyPiece(a, formOf(a.type)), b, onlyPiece(b, formOf(b.type)));
+    if (!isOnePiece || a.type.kind == VYR_KIND_BIT_STRING_INT) return sameUnits(a, b);
+
+    const Piece x = onlyPiece(a, formOf(a.type));
+    const Piece y = onlyPiece(b, formOf(b.type));
+    if (a.kind().unit != Unit::bit) return samePiece(a, x, b, y);
+    const bool canBeCompared = x.data && y.data && x.units == y.units;
+    return canBeCompared ? sameBits(x.data, 0, y.data, 0, x.units) : sameUnits(a, b);
 }
 
 bool samePiece(const Value& a, const Piece& x, const Value& b, const Piece& y)

@@ -19,6 +19,11 @@ namespace {
 using Compare = bool (*)(const Value&, const Value&);
 
 bool sameOctets(const Value& a, const Value& b) { return std::memcmp(a.at, b.at, a.type.size) == 0; }
+bool sameNumber(const Value& a, const Value& b)
+{
+    const int width = static_cast<int>(a.type.size);
+    return loadUnsigned(a.at, width) == loadUnsigned(b.at, width);
+}
 
 // ---- Components and alternatives ----
 
@@ -165,7 +170,7 @@ bool sameValue(const Value& a, const Value& b)
         case Family::classField:
         case Family::null: return true;
         case Family::integer:
-        case Family::enumerated: return sameOctets(a, b);
+        case Family::enumerated: return sameNumber(a, b);
         case Family::boolean: return (*a.at != 0) == (*b.at != 0);
         case Family::real: return sameReal(a, b);
         case Family::hugeInteger: return sameHugeInteger(a, b);
@@ -193,6 +198,8 @@ bool sameObject(const Value& a, const Value& b)
 {
     if (!a || !b) return a.at == b.at;
     switch (a.kind().family) {
+        case Family::integer:
+        case Family::enumerated: return sameNumber(a, b);
         case Family::structure: return sameComponents(a, b, sameObject);
         case Family::choice: return chosenAlternative(a).field && sameAlternative(a, b, sameObject);
         case Family::real: return a.type.kind == VYR_KIND_REAL ? sameOctets(a, b) : sameReal(a, b);
