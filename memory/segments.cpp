@@ -46,7 +46,7 @@ unsigned char* extend(VyrGlobal& world, void** object, std::size_t count)
 unsigned char* takeSegment(VyrGlobal* world, void** handle, void** object, std::uint32_t* position, std::uint32_t* count)
 {
     // Octets that are not of the input, such as a header that the decoder has noted, are there in one piece.
-    Input set{.block = static_cast<const unsigned char*>(*handle), .size = UINT32_MAX};
+    Input set{.handle = *handle, .block = static_cast<const unsigned char*>(*handle), .size = UINT32_MAX};
     Input* const open = managerOf(*world).inputs.find(*handle);
     Input& input = open ? *open : set;
 
