@@ -1,44 +1,63 @@
 // Component relations while a value is decoded: which type an open type holds depends on another component.
 //
-// A decoder calls these only under AUTOMATIC_ENCDEC:
+//     const RelationScope scope{world, type};                       around a SET, SEQUENCE or CHOICE
+//     noteComponent(world, field, partType, block, offset);         behind each component
 //
-//     vyrNewScopeInfo(world, type);                        around each SET, SEQUENCE and CHOICE
-//     vyrNewReferenced(world, field, type, block, offset); behind each component that carries VYR_FIELD_REFERENCED
-//     vyrEndScopeInfo(world, type);
+//     const int pdu = findContents(world, type, block, offset);     for an open type (VYR_KIND_OPEN_TYPE)
+//     if (pdu == 0) ...                                             keep the encoding in the value
 //
-//     void* const reference = vyrNewReferencing(world, type, block, offset);        for each open type
-//     if (const int pdu = vyrFindPduNumberOfOpenType(world, reference)) {
-//         vyrFreeReferencing(world, reference);            its contents are known: decode them now
-//     } else {
-//         vyrStoreErrorInfo(*world);                       keep them encoded
-//     }
+//     decodeOpenTypes(world);                                       at the end of the outermost call, its input closed
 //
-//     vyrDecodeRestOfOpenType(world);                      at the end of the outermost call: those that are known by now
-//     vyrFreeScopeStack(world);
-//     vyrFreeEncodedTypesList(*world, succeeded);
+// What was kept is decoded there if its type is known by then. All of this does nothing unless VyrGlobal.nestedDecFlags
+// holds AUTOMATIC_ENCDEC. Block and offset are a place in the value, see core/value_notes.hpp for values that move.
+//
+// After a failure the clean-up of the outermost call forgets everything: vyrFreeScopeStack(world), and
+// vyrFreeEncodedTypesList(world, false).
 #pragma once
 
 #include <cstdint>
 
-#include "vyr/world.h"
-
-extern "C" {
-
-VYR_API void vyrNewScopeInfo(VyrGlobal* world, const VyrTypeEntry* type);
-VYR_API void vyrEndScopeInfo(VyrGlobal* world, const VyrTypeEntry* type);
-VYR_API void vyrNewReferenced(VyrGlobal* world, std::uint16_t field, const VyrTypeEntry* type, void* block,
-                              std::uint32_t offset);
-VYR_API void* vyrNewReferencing(VyrGlobal* world, const VyrTypeEntry* type, void* block, std::uint32_t offset);
-VYR_API int vyrFindPduNumberOfOpenType(VyrGlobal* world, void* reference);
-VYR_API void vyrFreeReferencing(VyrGlobal* world, void* reference);
-VYR_API void vyrDecodeRestOfOpenType(VyrGlobal* world);
-VYR_API void vyrFreeScopeStack(VyrGlobal* world);
-
-} // extern "C"
+#include "vyr/flags.h"
+#include "vyr/open_types.h"
 
 namespace vyr {
 
-void vyrStoreErrorInfo(VyrGlobal& world);
-void vyrFreeEncodedTypesList(VyrGlobal& world, bool freeEncodings);
+inline bool followsRelations(const VyrGlobal& world) { return (world.nestedDecFlags & AUTOMATIC_ENCDEC) != 0; }
+
+class RelationScope
+{
+public:
+    RelationScope(VyrGlobal& world, const VyrTypeEntry& type)
+        : world_{world},
+          type_{(type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) && followsRelations(world) ? &type : nullptr}
+    {
+        if (type_) vyrNewScopeInfo(&world_, type_);
+    }
+    ~RelationScope()
+    {
+        if (type_) vyrEndScopeInfo(&world_, type_);
+    }
+    RelationScope(const RelationScope&) = delete;
+    RelationScope& operator=(const RelationScope&) = delete;
+
+private:
+    VyrGlobal& world_;
+    const VyrTypeEntry* type_;
+};
+
+// type: of the component, which lies or whose pointer lies at the place.
+inline void noteComponent(VyrGlobal& world, const VyrFieldEntry& field, const VyrTypeEntry& type, void* block,
+                          std::uint32_t offset)
+{
+    if (!(field.flags & VYR_FIELD_REFERENCED) || !followsRelations(world)) return;
+    vyrNewReferenced(&world, static_cast<std::uint16_t>(&field - world.walkTable->fields), &type, block, offset);
+}
+
+// The PDU number of what an open type holds; 0 when it is not known, or not yet.
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);
+
+// Also frees the scopes. The encodings that have become superfluous are freed by vyrFreeEncodedTypesList(world, true), when the
+// whole call has succeeded.
+void decodeOpenTypes(VyrGlobal& world);
 
 } // namespace vyr
