@@ -1,0 +1,359 @@
+// What counts as the same value.
+#include "values/compare/compare.hpp"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <vector>
+
+#include "core/model/held_data.hpp"
+#include "core/undo.hpp"
+#include "tests/support/all_kinds.hpp"
+#include "tests/support/world.hpp"
+#include "vyr/compare_copy.h"
+#include "vyr/memory.h"
+#include "vyr/settings.h"
+
+namespace vyr::test {
+namespace {
+
+TEST(Compare, EveryKindInEveryForm)
+{
+    TableBuilder types;
+    const AllKinds kinds(types);
+    inAnyMemory([&] {
+        World world(types);
+        for (const KindSample& sample : kinds.samples()) {
+            SCOPED_TRACE(sample.name);
+            const VyrTypeEntry& type = types.entry(sample.type);
+            const auto expect = [&](const void* a, const void* b, bool same) {
+                EXPECT_EQ(vyrCmpValue(&world, sample.pdu, a, b), same ? 0 : 1);
+                EXPECT_EQ(vyrCmpValue(&world, sample.pdu, b, a), same ? 0 : 1);
+                EXPECT_EQ(vyrCmpObjects(a, b, &type, &world, 1), same ? 1 : 0);
+            };
+            expect(sample.value, sample.value, true);
+            for (const void* same : sample.equals) expect(sample.value, same, true);
+            for (std::size_t i = 0; i < sample.others.size(); ++i) {
+                SCOPED_TRACE(i);
+                expect(sample.value, sample.others[i], false);
+            }
+        }
+    });
+}
+
+struct Choice
+{
+    std::uint16_t choice;
+    std::int32_t number;
+};
+
+TEST(Compare, TheCodersOwnComparatorIsStricter)
+{
+    TableBuilder types;
+    const Type real = types.real().as<double>();
+    const Type choice = types.choice<Choice>("Choice", {types.field("number", types.integer(), &Choice::number)});
+    types.withoutPduTags().pdu(real).pdu(types.real().as<float>()).pdu(choice);
+    World world(types);
+    const auto compare = [&](const auto& a, const auto& b) {
+        const int pdu = types.pduNumber(shapeOf<std::remove_cvref_t<decltype(a)>>);
+        const int object = vyrCmpObjects(&a, &b, &world.controlTable->types[world.controlTable->pduMap[pdu - 1]], &world, 0);
+        return std::pair{vyrCmpValue(&world, pdu, &a, &b), object};
+    };
+    using Limits = std::numeric_limits<double>;
+    EXPECT_EQ(compare(0.0, -0.0), (std::pair{1, 0}));
+    EXPECT_EQ(compare(Limits::quiet_NaN(), -Limits::quiet_NaN()), (std::pair{0, 0}));
+    EXPECT_EQ(compare(Limits::infinity(), Limits::max()), (std::pair{0, 0})) << "both stand for PLUS-INFINITY";
+    EXPECT_EQ(compare(0.1f, 0.1f), (std::pair{0, 1}));
+    EXPECT_EQ(compare(Choice{0, 1}, Choice{0, 2}), (std::pair{0, 0}));
+    EXPECT_EQ(compare(Choice{2, 1}, Choice{2, 2}), (std::pair{0, 0})) << "there is no second alternative";
+    EXPECT_EQ(compare(Choice{2, 1}, Choice{3, 1}), (std::pair{1, 0}));
+}
+
+// ---- SET OF ----
+
+using Numbers = std::vector<std::int32_t>;
+
+int compareSets(const Numbers& a, const Numbers& b)
+{
+    TableBuilder types;
+    using List = Counted<const std::int32_t>;
+    types.pdu(types.setOf(types.integer()).as<List>());
+    World world(types);
+    const List x{static_cast<std::uint32_t>(a.size()), a.data()};
+    const List y{static_cast<std::uint32_t>(b.size()), b.data()};
+    return vyrCmpValue(&world, 1, &x, &y);
+}
+
+TEST(Compare, SetsCountHowOftenAnElementIsThere)
+{
+    EXPECT_EQ(compareSets({1, 1, 2}, {1, 2, 2}), 1);
+    EXPECT_EQ(compareSets({1, 2, 2}, {2, 1, 2}), 0);
+    EXPECT_EQ(compareSets({3, 1, 2, 2}, {2, 3, 1, 1}), 1);
+}
+
+// Comparing each element with each other would take hours.
+TEST(Compare, LargeSetsInAnyOrder)
+{
+    Numbers a(1'000'000);
+    std::iota(a.begin(), a.end(), 0);
+    Numbers b(a.rbegin(), a.rend());
+    EXPECT_EQ(compareSets(a, b), 0);
+    b[500'000] = -1;
+    EXPECT_EQ(compareSets(a, b), 1);
+
+    std::fill(a.begin(), a.end(), 7);
+    a.front() = 1;
+    b = a;
+    std::swap(b.front(), b.back());
+    EXPECT_EQ(compareSets(a, b), 0);
+}
+
+// ---- DEFAULT values ----
+
+struct Defaults
+{
+    static constexpr std::uint8_t allPresent = 0xF0;
+    std::uint8_t present;
+    std::int32_t zero;
+    std::int32_t* pointed;
+    Node<std::int32_t>* list;
+    Counted<char> text;
+};
+
+TEST(Compare, AbsentComponentsEqualTheirDefaults)
+{
+    TableBuilder types;
+    const Type integer = types.automaticTags().integer();
+    const Type type =
+        types.sequence<Defaults>("Defaults")
+            .fields({
+                types.field("zero", integer, &Defaults::zero).defaultsToZero().present(0x80),
+                types.field("pointed", integer, &Defaults::pointed).defaultsToZero().present(0x40),
+                types.field("list", types.sequenceOf(integer), &Defaults::list).defaultsToZero().present(0x20),
+                types.field("text", types.ia5String(), &Defaults::text).defaultsTo(pointingTo("ab")).present(0x10),
+            });
+    types.pdu(type);
+    inAnyMemory([&] {
+        World world(types);
+        std::int32_t zero = 0;
+        std::int32_t one = 1;
+        const Defaults absent{0, 5, nullptr, nullptr, {}};
+        const Defaults present{Defaults::allPresent, 0, &zero, nullptr, pointingTo("ab")};
+        EXPECT_EQ(vyrCmpValue(&world, 1, &absent, &present), 0);
+        EXPECT_EQ(vyrCmpValue(&world, 1, &present, &absent), 0);
+        EXPECT_EQ(vyrCmpObjects(&absent, &present, &types.entry(type), &world, 0), 1);
+        Defaults other = present;
+        other.pointed = &one;
+        EXPECT_EQ(vyrCmpValue(&world, 1, &absent, &other), 1);
+
+        world.walkTable = world.controlTable;
+        const VyrFieldEntry* const fields = world.controlTable->fields + types.entry(type).index;
+        EXPECT_TRUE(isDefault(world, fields[0], &present.zero));
+        EXPECT_TRUE(isDefault(world, fields[1], &present.pointed));
+        EXPECT_FALSE(isDefault(world, fields[1], &other.pointed));
+        EXPECT_FALSE(isDefault(world, fields[1], &absent.pointed)) << "a NULL pointer is no value";
+        EXPECT_TRUE(isDefault(world, fields[2], &present.list));
+        EXPECT_TRUE(isDefault(world, fields[3], &present.text));
+    });
+}
+
+// ---- Open and contained types ----
+
+class CompareEncodings : public ::testing::Test
+{
+protected:
+    CompareEncodings()
+    {
+        types.withoutPduTags()
+            .pdu(integer)
+            .pdu(types.openType().as<VyrOpenTypeValue>())
+            .pdu(types.containing(types.octetString(), integer).as<Contained<std::int32_t>>());
+    }
+
+    TableBuilder types;
+    const Type integer = types.integer().as<std::int32_t>();
+    std::int32_t five = 5;
+    std::int32_t six = 6;
+    char x[1] = {'x'};
+    char y[1] = {'y'};
+};
+
+TEST_F(CompareEncodings, FormsThatAreLeftOut)
+{
+    World world(types);
+    const VyrOpenTypeValue open[] = {{1, 1, x, &five}, {1, 1, y, &five}, {1, 1, x, &six}};
+    const Contained<std::int32_t> contained[] = {
+        {pointingTo<std::uint8_t>("x"), &five}, {pointingTo<std::uint8_t>("y"), &five}, {pointingTo<std::uint8_t>("x"), &six}};
+    const struct
+    {
+        std::uint32_t flags;
+        int otherEncoding, otherValue;
+    } cases[] = {{0, 0, 1}, {DONT_DO_ENCODED, 0, 1}, {DONT_DO_DECODED, 1, 0}, {DONT_DO_ENCODED | DONT_DO_DECODED, 0, 0}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.flags);
+        vyrSetDecodingFlags(&world, c.flags);
+        EXPECT_EQ(vyrCmpValue(&world, 2, &open[0], &open[1]), c.otherEncoding);
+        EXPECT_EQ(vyrCmpValue(&world, 2, &open[0], &open[2]), c.otherValue);
+        EXPECT_EQ(vyrCmpValue(&world, 3, &contained[0], &contained[1]), c.otherEncoding);
+        EXPECT_EQ(vyrCmpValue(&world, 3, &contained[0], &contained[2]), c.otherValue);
+        EXPECT_EQ(vyrCmpObjects(&open[0], &open[2], &world.controlTable->types[world.controlTable->pduMap[1]], &world, 0), 0)
+            << "the coders always compare both forms";
+    }
+}
+
+TEST_F(CompareEncodings, AContainedValueThatOnlyOneSideHasDecoded)
+{
+    World world(types);
+    const Contained<std::int32_t> both{pointingTo<std::uint8_t>("x"), &five};
+    const Contained<std::int32_t> encoded{pointingTo<std::uint8_t>("x"), nullptr};
+    const Contained<std::int32_t> decoded{{0, nullptr}, &five};
+    const VyrTypeEntry& type = world.controlTable->types[world.controlTable->pduMap[2]];
+    EXPECT_EQ(vyrCmpValue(&world, 3, &both, &encoded), 0) << "their encodings tell";
+    EXPECT_EQ(vyrCmpObjects(&both, &encoded, &type, &world, 0), 0) << "the coders don't rely on these";
+    EXPECT_EQ(vyrCmpValue(&world, 3, &decoded, &encoded), 1);
+    EXPECT_EQ(vyrCmpValue(&world, 3, &decoded, &both), 0);
+}
+
+TEST_F(CompareEncodings, TheApplicationsPart)
+{
+    World world(types);
+    const VyrOpenTypeValue value{1, 0, nullptr, &five};
+    static const void* seen;
+    vyrSetUserFieldCpyCmp(&world, nullptr, reinterpret_cast<VyrRoutine>(+[](VyrGlobal*, const void* a, const void* b) {
+        seen = a;
+        return a == b ? 0 : 1;
+    }));
+    const VyrOpenTypeValue other = value;
+    EXPECT_EQ(vyrCmpValue(&world, 2, &value, &value), 0);
+    EXPECT_EQ(seen, &value);
+    EXPECT_EQ(vyrCmpValue(&world, 2, &value, &other), VYR_RC_USER_FIELD_FUNCTION);
+    EXPECT_EQ(vyrCmpObjects(&value, &other, &world.controlTable->types[world.controlTable->pduMap[1]], &world, 0), 0);
+}
+
+// ---- Marked objects ----
+
+TEST(Compare, MarkedObjects)
+{
+    TableBuilder types;
+    using Octets8 = Counted<std::uint8_t>;
+    const Type type = types.octetString().with(VYR_TYPE_OBJECT_HANDLE);
+    types.withoutPduTags()
+        .pdu(type.as<Octets8>())
+        .pdu(type.as<Node<Octets8>*>())
+        .pdu(types.openType().with(VYR_TYPE_OBJECT_HANDLE).as<VyrOpenTypeValue>());
+    inAnyMemory([&] {
+        World world(types);
+        char octets[] = "abc";
+        char same[] = "abc";
+        char other[] = "abd";
+        char name[] = "some.file";
+        const auto mark = [&](int kind, char* what) { return static_cast<std::uint8_t*>(vyrMarkObj(&world, kind, what)); };
+        std::uint8_t* const memory = mark(VYR_MEMORY, octets);
+        std::uint8_t* const file = mark(VYR_FILE, name);
+        const struct
+        {
+            const char* what;
+            const void *a, *b;
+            int result;
+        } cases[] = {
+            {"memory and its own copy", memory, mark(VYR_MEMORY, same), 0},
+            {"memory and plain octets", memory, same, 0},
+            {"memory with other octets", memory, mark(VYR_MEMORY, other), 1},
+            {"one file, marked twice", file, mark(VYR_FILE, name), 0},
+            {"two files", file, mark(VYR_FILE, other), 1},
+            {"a file and memory", file, memory, 1},
+            {"a file and octets", file, octets, 1},
+        };
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.what);
+            const Octets8 a{3, static_cast<std::uint8_t*>(const_cast<void*>(c.a))};
+            const Octets8 b{3, static_cast<std::uint8_t*>(const_cast<void*>(c.b))};
+            EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), c.result);
+            EXPECT_EQ(vyrCmpValue(&world, 1, &b, &a), c.result);
+
+            Node<Octets8> nodeA{nullptr, a};
+            Node<Octets8> nodeB{nullptr, b};
+            const Node<Octets8>*listA = &nodeA, *listB = &nodeB;
+            EXPECT_EQ(vyrCmpValue(&world, 2, &listA, &listB), c.result);
+            const VyrOpenTypeValue openA{0, 3, a.elements, nullptr}, openB{0, 3, b.elements, nullptr};
+            EXPECT_EQ(vyrCmpValue(&world, 3, &openA, &openB), c.result);
+        }
+        vyrFreeObjectStack(&world);
+    });
+}
+
+// A memory manager of the application's may have objects that ours has not.
+TEST(Compare, ObjectsInChainsOfBlocks)
+{
+    TableBuilder types;
+    using Octets8 = Counted<std::uint8_t>;
+    types.pdu(types.octetString().with(VYR_TYPE_OBJECT_HANDLE).as<Octets8>());
+    World world(types);
+    VyrMemMgrTable manager = *world.memMgr;
+    manager.testObj = [](VyrGlobal*, const void*) -> int { return VYR_OBJECT_CHAIN; };
+    manager.getObj = [](VyrGlobal*, void* object) { return object; };
+    const Restore restored{world.memMgr, &manager};
+
+    const auto block = [](const char* octets, ObjectChain* next = nullptr) {
+        return ObjectChain{next, {}, reinterpret_cast<const std::uint8_t*>(octets), static_cast<std::uint32_t>(strlen(octets))};
+    };
+    ObjectChain tail = block("cd");
+    ObjectChain empty = block("", &tail);
+    ObjectChain chain = block("ab", &empty);
+    ObjectChain whole = block("abcd");
+    ObjectChain other = block("abce");
+    ObjectChain shorter = block("abc");
+    const auto compare = [&](ObjectChain& a, ObjectChain& b) {
+        const Octets8 x{4, reinterpret_cast<std::uint8_t*>(&a)}, y{4, reinterpret_cast<std::uint8_t*>(&b)};
+        return vyrCmpValue(&world, 1, &x, &y);
+    };
+    EXPECT_EQ(compare(chain, whole), 0);
+    EXPECT_EQ(compare(whole, chain), 0);
+    EXPECT_EQ(compare(chain, other), 1);
+    EXPECT_EQ(compare(chain, shorter), 1);
+}
+
+// ---- Failures ----
+
+TEST_F(CompareEncodings, ReturnCodes)
+{
+    World world(types);
+    const auto compare = [&](int pdu, const void* a) { return vyrCmpValue(&world, pdu, a, a); };
+    EXPECT_EQ(vyrCmpValue(nullptr, 1, &five, &five), VYR_RC_BAD_ARGUMENT);
+    EXPECT_EQ(vyrCmpValue(&world, 1, &five, nullptr), VYR_RC_BAD_ARGUMENT);
+    EXPECT_EQ(compare(0, &five), VYR_RC_BAD_PDU_NUMBER);
+    EXPECT_EQ(compare(-1, &five), VYR_RC_BAD_PDU_NUMBER);
+    EXPECT_EQ(compare(4, &five), VYR_RC_BAD_PDU_NUMBER);
+    const VyrOpenTypeValue unknown{99, 0, nullptr, &five};
+    EXPECT_EQ(compare(2, &unknown), VYR_RC_OPEN_TYPE_AUTO);
+    VyrGlobal notSetUp{};
+    EXPECT_EQ(vyrCmpValue(&notSetUp, 1, &five, &five), VYR_RC_NO_CONTROL_TABLE);
+
+    VyrTypeEntry type{};
+    EXPECT_EQ(vyrCmpObjects(nullptr, nullptr, nullptr, nullptr, 0), 1);
+    EXPECT_EQ(vyrCmpObjects(nullptr, &five, &type, &world, 0), 0);
+    EXPECT_EQ(vyrCmpObjects(&five, &five, &type, &notSetUp, 0), 0);
+    type.kind = 82;
+    EXPECT_EQ(vyrCmpObjects(&five, &five, &type, &world, 0), 0);
+}
+
+TEST_F(CompareEncodings, FaultsEndTheCallAlone)
+{
+    inAnyMemory([&] {
+        World world(types);
+        const VyrOpenTypeValue bad{1, 0, nullptr, reinterpret_cast<void*>(8)};
+        const VyrOpenTypeValue good{1, 0, nullptr, &five};
+        vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+        vyrSetDecodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+        EXPECT_EQ(vyrCmpValue(&world, 2, &good, &bad), VYR_RC_ACCESS_VIOLATION);
+        EXPECT_EQ(vyrCmpValue(&world, 2, &good, &good), 0);
+        EXPECT_EQ(world.callerIsDecoder, 0u);
+        EXPECT_EQ(world.errorRoutine, nullptr);
+    });
+}
+
+} // namespace
+} // namespace vyr::test
