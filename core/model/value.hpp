@@ -1,12 +1,12 @@
 // A value in memory, together with what the control table says of it. All walkers read values through these.
 //
-//     const Value record = valueAt(world, type, address);
+//     const Value record = beginWalk(world, type, address);
 //     const std::int64_t age = record.signedAt(field.offset, 2);
 //     const Value name = valueIn(world, nameType, record.at + field.offset);   // follows the pointer when there is one
 //
 // The type entries are those of the running call's table, VyrGlobal.walkTable.
 //
-// A value may lie in storage of the memory manager. beginValueWalk and follow make its parts readable, and they stay so until
+// A value may lie in storage of the memory manager. beginWalk and follow make its parts readable, and they stay so until
 // the walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (locked.hpp) instead.
 #pragma once
 
@@ -67,6 +67,12 @@ inline Value valueIn(VyrGlobal& world, const VyrTypeEntry& type, const void* pla
 
 // Octets of a type's place in what holds it.
 inline std::size_t placeSize(const VyrTypeEntry& type) { return type.flags & VYR_TYPE_POINTER ? sizeof(void*) : type.size; }
+
+// The value of a PDU as the application gives it, with which a walk begins. memory::endValueWalk(world, address) ends the walk.
+inline Value beginWalk(VyrGlobal& world, const VyrTypeEntry& type, const void* address)
+{
+    return valueIn(world, type, memory::beginValueWalk(world, address, static_cast<std::uint32_t>(placeSize(type))));
+}
 
 // How many units (bits, octets, characters, elements, arcs) the place of a value has room for. A value in a block of its own
 // has the room that it needs.

@@ -51,7 +51,7 @@ TEST(Arcs, EveryFormGivesTheSameNumbers)
             SCOPED_TRACE(c.what);
             world.walkTable = &types.table();
             memory::beginCall(world);
-            const Value value = valueIn(world, *c.entry, memory::beginValueWalk(world, c.place, c.entry->size));
+            const Value value = beginWalk(world, *c.entry, c.place);
             EXPECT_EQ(numbers(Arcs{value}), (Numbers{1, 2, 840}));
             EXPECT_EQ(countArcs(Arcs{value}), 3U);
             memory::endValueWalk(world, c.place);

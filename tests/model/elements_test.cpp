@@ -34,8 +34,7 @@ protected:
     Value read(VyrGlobal& world, const Held& list)
     {
         world.walkTable = &types.table();
-        const auto size = static_cast<std::uint32_t>(placeSize(*list.type));
-        return valueIn(world, *list.type, memory::beginValueWalk(world, list.place, size));
+        return beginWalk(world, *list.type, list.place);
     }
 
     TableBuilder types;

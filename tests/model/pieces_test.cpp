@@ -36,8 +36,7 @@ protected:
     Value read(VyrGlobal& world, const Held& string)
     {
         world.walkTable = &types.table();
-        const std::size_t size = placeSize(*string.type);
-        return valueIn(world, *string.type, memory::beginValueWalk(world, string.place, static_cast<std::uint32_t>(size)));
+        return beginWalk(world, *string.type, string.place);
     }
 
     TableBuilder types;
