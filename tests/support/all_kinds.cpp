@@ -16,6 +16,7 @@ struct Record
     char* text;
     Octets8 octets;
     std::int16_t* level; // absent when NULL
+    char* removed;       // from the specification, so it may lead nowhere
     std::int8_t last;
 };
 
@@ -250,18 +251,20 @@ void AllKinds::addStructures()
         t.field("text", t.utf8String(), &Record::text),
         t.field("octets", t.octetString(), &Record::octets),
         t.field("level", t.integer(), &Record::level).optional(),
+        t.field("removed", t.utf8String(), &Record::removed).removed(),
         t.field("last", t.integer(), &Record::last),
     };
     const Octets8 octets = pointingTo<std::uint8_t>("xy");
-    const Record record{0, 0, text("text"), octets, keep<std::int16_t>(1), 0};
+    char* const nowhere = reinterpret_cast<char*>(16);
+    const Record record{0, 0, text("text"), octets, keep<std::int16_t>(1), nowhere, 0};
     const std::vector<Held<Record>> records = {
         {record},
-        {{0x80, 6, text("text"), octets, record.level, 0}},
-        {{0, 0, text("texts"), octets, record.level, 0}},
-        {{0, 0, text("text"), octets, nullptr, 0}},
-        {{0, 0, text("text"), octets, record.level, 1}},
+        {{0x80, 6, text("text"), octets, record.level, nowhere, 0}},
+        {{0, 0, text("texts"), octets, record.level, nowhere, 0}},
+        {{0, 0, text("text"), octets, nullptr, nowhere, 0}},
+        {{0, 0, text("text"), octets, record.level, nowhere, 1}},
     };
-    const std::vector<Held<Record>> equals = {{{0x80, 5, text("text"), octets, keep<std::int16_t>(1), 0}}};
+    const std::vector<Held<Record>> equals = {{{0x80, 5, text("text"), octets, keep<std::int16_t>(1), nullptr, 0}}};
     add("SEQUENCE", t.sequence<Record>("Sequence").fields(fields), records, equals);
     add("SET", t.set<Record>("Set").fields(fields), records, equals);
     add("EMBEDDED PDV", t.embeddedPdv<Record>("EmbeddedPdv").fields(fields), records, equals);

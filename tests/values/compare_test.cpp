@@ -12,6 +12,7 @@
 #include "core/model/held_data.hpp"
 #include "core/undo.hpp"
 #include "tests/support/all_kinds.hpp"
+#include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/memory.h"
@@ -109,6 +110,21 @@ TEST(Compare, LargeSetsInAnyOrder)
     b = a;
     std::swap(b.front(), b.back());
     EXPECT_EQ(compareSets(a, b), 0);
+}
+
+TEST(Compare, NoMemoryForALargeSet)
+{
+    const BlockManager::InUse manager;
+    TableBuilder types;
+    using List = Varying<std::int32_t, 3>;
+    types.pdu(types.setOf(types.integer()).as<List>());
+    World world(types);
+    const List a{3, {1, 2, 3}}, b{3, {3, 2, 1}};
+    BlockManager::failAt = 1;
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), VYR_RC_OUT_OF_MEMORY);
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+    BlockManager::failAt = 1;
+    EXPECT_EQ(vyrCmpObjects(&a, &b, world.controlTable->types, &world, 0), 0);
 }
 
 // ---- DEFAULT values ----

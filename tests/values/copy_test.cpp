@@ -285,6 +285,24 @@ TEST(Copy, MarkedObjects)
     });
 }
 
+// A memory manager of the application's may have objects that ours has not, and let values share them.
+TEST(Copy, SharedObjects)
+{
+    TableBuilder types;
+    using Octets8 = Counted<std::uint8_t>;
+    types.pdu(types.octetString().with(VYR_TYPE_OBJECT_HANDLE).as<Octets8>());
+    World world(types);
+    VyrMemMgrTable manager = *world.memMgr;
+    manager.testObj = [](VyrGlobal*, const void*) -> int { return VYR_SOCKET; };
+    manager.getObj = [](VyrGlobal*, void*) { return reinterpret_cast<void*>(1); };
+    const Restore restored{world.memMgr, &manager};
+    const Octets8 value{3, reinterpret_cast<std::uint8_t*>(16)};
+    void* copy = nullptr;
+    ASSERT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+    EXPECT_EQ(static_cast<const Octets8*>(copy)->elements, value.elements);
+    vyrFree(&world, copy);
+}
+
 // ---- Failures ----
 
 TEST_F(CopyEncodings, ReturnCodes)

@@ -1,11 +1,9 @@
-#include <algorithm>
 #include <cstring>
 
 #include "core/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
-#include "core/model/pieces.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/compare/set_of.hpp"

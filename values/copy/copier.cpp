@@ -1,5 +1,6 @@
 #include "values/copy/copier.hpp"
 
+#include <algorithm>
 #include <cstring>
 
 #include "core/call.hpp"
@@ -95,9 +96,8 @@ void Copier::ownRealText(const Value& real, std::uint8_t* copy)
 void Copier::ownArcs(const Value& identifier, std::uint8_t* copy)
 {
     const VyrTypeEntry& type = identifier.type;
-    const std::uint8_t* node = identifier.at;
     ListBuilder builder{world_, type, copy};
-    node = nextNode(identifier, node, builder.nodeSize());
+    const std::uint8_t* node = nextNode(identifier, identifier.at, builder.nodeSize());
     store<void*>(copy, nullptr);
     for (; node; node = nextNode(identifier, node, builder.nodeSize()))
         std::memcpy(builder.append(allocate(builder.nodeSize())), node + type.dataOffset, type.count);
@@ -157,7 +157,8 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
     if (elements.count() == 0) return store<void*>(copy + type.dataOffset, nullptr);
 
     const std::uint8_t* const first = elements.begin().place();
-    void* const block = copyOctets(first, elements.count() * type.count);
+    const bool canBe = elements.count() <= PTRDIFF_MAX / std::max(type.count, 1u);
+    void* const block = copyOctets(first, canBe ? elements.count() * type.count : UINT64_MAX);
     store<void*>(copy + type.dataOffset, block);
     if (hasNoBlocks(elements.elementType())) return;
     const Locked array{world_, block};
