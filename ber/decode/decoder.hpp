@@ -21,17 +21,29 @@
 
 namespace vyr::ber {
 
-class Target;
+// A block of the value: its handle, and where it can be written meanwhile.
+struct Block
+{
+    void* handle = nullptr;
+    std::uint8_t* at = nullptr;
+};
 
 class Decoder
 {
 public:
     Decoder(VyrGlobal& world, std::uint32_t flags);
 
-    // place: where the value lies or the pointer to it; nullptr: the value is the whole PDU, and its reader allocates it.
+    // Decodes a value whose first header has been read. place: where it lies, or the pointer to it; nullptr: it is the whole of
+    // a PDU, and its reader makes the block (see root).
     void value(const VyrTypeEntry& type, Header header, std::uint8_t* place);
 
-    // The contents of a value that must not be constructed, in one piece.
+    // Decodes a value that stands alone, as the application gets it, and gives its handle.
+    void* wholeValue(const VyrTypeEntry& type, Header header);
+
+    // Raises row 104 when a PDU's type does not begin with the tag read, unless IGNORE_PDU_TAG allows it.
+    void checkTag(const VyrTypeEntry& type, Header header);
+
+    // The contents of a value that must not be constructed, in one piece. Good until something else is read.
     std::span<const std::uint8_t> primitive(Header header)
     {
         if (header.constructed) [[unlikely]]
@@ -39,17 +51,33 @@ public:
         return input.contents(static_cast<std::uint32_t>(header.length));
     }
 
-    // Passes over an element of which nothing is kept.
+    // Passes over an element whose header has been read.
     void skip(Header header);
 
-    // A block of the value, as a handle.
+    // Calls read with the header of the one element that lies inside an explicit tag (X.690 8.14.2).
+    template <class Read>
+    void inside(Header header, Read&& read)
+    {
+        if (!header.constructed) raise(world, Row::constructedExpected);
+        Contents contents{input, header.length};
+        if (!contents.more()) raiseEmptyTag(header);
+        read(input.header());
+        contents.end();
+    }
+
     void* allocate(std::size_t size, bool isRoot = false)
     {
         return inCallMemory ? memory::allocHandle(world, size) : memory::allocDecoded(world, size, isRoot);
     }
 
-    // A block of the value that holds these octets, followed by extra zeros; nullptr for none at all.
+    // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
     void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0);
+
+    // Whether the data of this string or open type become an object of the memory manager.
+    bool makesObject(const VyrTypeEntry& type) const
+    {
+        return (type.flags & VYR_TYPE_OBJECT_HANDLE) != 0 && mayMakeObject(type);
+    }
 
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
 
@@ -57,11 +85,21 @@ public:
     const VyrControlTable& table;
     const std::uint32_t flags; // of the call
     const bool relaxed;        // forms that are longer than need be pass
-    bool tracing;              // the reader of a primitive value gives its text to the trace
-    bool inCallMemory = false; // the string that is read now is the encoded form of a contained value
+    bool tracing;              // the reader of a primitive value tells the trace its text
+    bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
     Input input;
-    Target* innermost = nullptr; // block that is written to
-    void* root = nullptr;        // the block of the whole PDU, as a handle
+    Block block;                            // the innermost, in which the place of a value lies
+    void* root = nullptr;                   // of the value that stands alone
+    const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at
+
+private:
+    [[gnu::cold]] bool mayMakeObject(const VyrTypeEntry& type) const;
+
+    [[noreturn, gnu::cold]] void raiseEmptyTag(Header header);
+
+    // Types with several tags, and all while the trace is on. tags: those that are still to be read.
+    [[gnu::cold]] void tagged(const VyrTypeEntry& type, Header header, std::uint8_t* place);
+    void behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place);
 };
 
 // Where a value is written, for as long as this object lives.
@@ -76,7 +114,7 @@ public:
         if (needsBlock(type, place)) makeBlock(place, size);
     }
 
-    // A block of any size, with the pointer to it at cell.
+    // A block of any size. cell: of the pointer to it; nullptr: it is the root.
     Target(Decoder& decoder, std::uint8_t* cell, std::size_t size) : decoder_{decoder} { makeBlock(cell, size); }
 
     ~Target()
@@ -92,31 +130,30 @@ public:
     }
 
     std::uint8_t* at() const { return at_; }
-    void* handle() const { return handle_; } // of the block; nullptr when the value lies in its place
 
 private:
     void makeBlock(std::uint8_t* cell, std::size_t size)
     {
         handle_ = decoder_.allocate(size, !cell);
-        at_ = static_cast<std::uint8_t*>(memory::lockHandle(decoder_.world, handle_));
         if (cell) {
             store<void*>(cell, handle_);
         } else {
             decoder_.root = handle_;
         }
-        outer_ = decoder_.innermost;
-        decoder_.innermost = this;
+        at_ = static_cast<std::uint8_t*>(memory::lockHandle(decoder_.world, handle_));
+        outer_ = decoder_.block;
+        decoder_.block = {handle_, at_};
     }
     void endBlock()
     {
-        decoder_.innermost = outer_;
+        decoder_.block = outer_;
         if (!memory::plainHandles(decoder_.world)) quietly(decoder_.world, [&] { memory::endAccess(decoder_.world, handle_); });
     }
 
     Decoder& decoder_;
     std::uint8_t* at_;
     void* handle_ = nullptr;
-    Target* outer_ = nullptr;
+    Block outer_;
 };
 
 } // namespace vyr::ber

@@ -5,6 +5,7 @@
 
 #include "core/contained/decoder_input.hpp"
 #include "core/errors.hpp"
+#include "core/integers.hpp"
 #include "core/memory.hpp"
 #include "core/undo.hpp"
 #include "vyr/flags.h"
@@ -14,27 +15,19 @@ namespace vyr::ber {
 void Input::open(void* handle, std::uint32_t length)
 {
     handle_ = handle;
+    blockSize_ = length;
     isOpen_ = true;
-    const auto* const block = vyrOpenDecoderInput(&world_, &handle_, &length);
-    setBlock(block, length);
+    block_ = vyrOpenDecoderInput(&world_, &handle_, &blockSize_);
+    useBlock(0);
 }
 
 std::int32_t Input::close(void** handle)
 {
     isOpen_ = false;
-    // A call that failed while it had the window left it as it then was.
-    if (!isLent_) lent_ = {handle_, 0, static_cast<std::uint32_t>(at_ - block_)};
-    const std::int32_t left = vyrCloseDecoderInput(&world_, &lent_.handle, lent_.position);
-    *handle = lent_.handle;
+    // A call that failed while it had the block left it as it then was.
+    const std::int32_t left = vyrCloseDecoderInput(&world_, &handle_, blockPosition());
+    *handle = handle_;
     return left;
-}
-
-void Input::setBlock(const std::uint8_t* block, std::uint32_t size)
-{
-    block_ = at_ = block;
-    blockEnd_ = block + size;
-    blockEndsAt_ += size;
-    setLimit(limit_);
 }
 
 // ---- Identifiers and lengths that are not read in place ----
@@ -104,10 +97,11 @@ void Input::refill()
         if (limit_ == pduLimit_) raise(world_, Row::pduIncomplete, 0);
         raise(world_, Row::inconsistentLengths);
     }
-    std::uint32_t size = 0;
-    const auto* const block = memory::nextInputBlock(world_, &handle_, &size);
-    setBlock(block, size);
-    if (size == 0) raise(world_, Row::endOfInput);
+    blockStartsAt_ += blockSize_;
+    blockSize_ = 0;
+    useBlock(0);
+    block_ = nextDecoderInput(world_, &handle_, &blockSize_);
+    useBlock(0);
 }
 
 void Input::requireLeft(std::uint32_t length)
@@ -145,58 +139,82 @@ void Input::skipFar(std::uint32_t length)
     }
 }
 
+// ---- Ends ----
+
+std::optional<std::uint32_t> Input::countElements() const
+{
+    if (position() + ahead() != limit_) return std::nullopt;
+    std::uint32_t count = 0;
+    for (const std::uint8_t* at = at_; at != end_; ++count) {
+        if (end_ - at < 2 || (*at & 0x1F) == 0x1F) return std::nullopt;
+        std::uint32_t length = at[1];
+        at += 2;
+        if (length >= 0x80) {
+            const std::uint32_t octets = length & 0x7F;
+            if (octets == 0 || octets > 4 || octets > static_cast<std::size_t>(end_ - at)) return std::nullopt;
+            length = static_cast<std::uint32_t>(bigEndian({at, octets}));
+            at += octets;
+        }
+        if (length > static_cast<std::size_t>(end_ - at)) return std::nullopt;
+        at += length;
+    }
+    return count;
+}
+
+bool Input::endOfContents()
+{
+    if (at_ == end_) {
+        if (position() == limit_) raise(world_, Row::eocExpected);
+        refill();
+    }
+    if (*at_ != 0) return false;
+    ++at_;
+    if (position() == limit_) raise(world_, Row::inconsistentLengths);
+    if (octet() == 0) return true;
+    report(world_, Row::nonStandardEoc);
+    raise(world_, Row::eocExpected);
+}
+
 // ---- For the memory manager ----
+
+void Input::addTo(void** object, std::span<const std::uint8_t> octets)
+{
+    if (octets.empty()) return;
+    const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};
+    void* handle = const_cast<std::uint8_t*>(octets.data());
+    std::uint32_t position = 0;
+    auto count = static_cast<std::uint32_t>(octets.size());
+    memory::takeSegment(world_, &handle, object, &position, &count);
+}
 
 void Input::moveTo(void** object, std::uint32_t length)
 {
     requireLeft(length);
+    if (length == 0) return;
+    const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};
     lend([&](void** handle, std::uint32_t* size, std::uint32_t* position) {
-        const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};
         *size = length;
         return memory::takeSegment(world_, handle, object, position, size);
     });
 }
 
-void Input::lendWindow()
+void Input::beginLending()
 {
-    const auto size = static_cast<std::uint32_t>(blockEnd_ - block_);
-    world_.octetCount = static_cast<std::uint32_t>(blockEndsAt_ - size);
-    lent_ = {handle_, size, static_cast<std::uint32_t>(at_ - block_)};
+    world_.octetCount = static_cast<std::uint32_t>(blockStartsAt_);
+    lentPosition_ = static_cast<std::uint32_t>(at_ - block_);
     isLent_ = true;
 }
 
-void Input::takeBack(const std::uint8_t* block)
+void Input::endLending(const std::uint8_t* block)
 {
     isLent_ = false;
-    const auto size = static_cast<std::uint64_t>(blockEnd_ - block_);
-    const std::uint64_t before = blockEndsAt_ - size;
     // The world counts the octets before the block, in 32 bits.
-    blockEndsAt_ = before + (world_.octetCount - static_cast<std::uint32_t>(before));
-    handle_ = lent_.handle;
-    setBlock(block ? block : block_, lent_.size);
-    at_ = block_ + lent_.position;
+    blockStartsAt_ += static_cast<std::uint32_t>(world_.octetCount - static_cast<std::uint32_t>(blockStartsAt_));
+    if (block) block_ = block;
+    useBlock(lentPosition_);
 }
 
 // ---- The contents of constructed encodings ----
-
-// X.690 8.1.5: two zero octets.
-bool Contents::moreBeforeEnd()
-{
-    if (ended_) return false;
-    if (input_.at_ == input_.end_) {
-        if (input_.position() == input_.limit_) raise(input_.world_, Row::eocExpected);
-        input_.refill();
-    }
-    if (*input_.at_ != 0) return true;
-    ++input_.at_;
-    if (input_.position() == input_.limit_) raise(input_.world_, Row::inconsistentLengths);
-    if (input_.octet() != 0) {
-        report(input_.world_, Row::nonStandardEoc);
-        raise(input_.world_, Row::eocExpected);
-    }
-    ended_ = true;
-    return false;
-}
 
 void Contents::raiseTooLong() { raise(input_.world_, Row::inconsistentLengths); }
 void Contents::raiseUnread() { raise(input_.world_, indefinite_ ? Row::eocExpected : Row::inconsistentLengths); }

@@ -16,6 +16,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "ber/decode/scratch.hpp"
@@ -96,7 +97,7 @@ public:
 
     std::span<const std::uint8_t> window() const { return {at_, end_}; }
     std::size_t ahead() const { return static_cast<std::size_t>(end_ - at_); }
-    std::uint64_t position() const { return blockEndsAt_ - static_cast<std::uint64_t>(blockEnd_ - at_); }
+    std::uint64_t position() const { return blockStartsAt_ + static_cast<std::uint64_t>(at_ - block_); }
 
     // Octets up to the end of the innermost definite length, whether they will come or not.
     std::uint64_t left() const { return limit_ - position(); }
@@ -104,29 +105,30 @@ public:
     // Everything from here on belongs to a PDU of this length. Its end is reported in another way than that of its parts.
     void beginPdu(std::int32_t length) { pduLimit_ = length < 0 ? unlimited : position() + static_cast<std::uint32_t>(length); }
 
+    // How many elements there are up to the end of the innermost definite length, told from their headers alone. Nothing when
+    // that end is not in the window, or an element is out of the ordinary.
+    std::optional<std::uint32_t> countElements() const;
+
+    // An end-of-contents pair, read if it is what follows (X.690 8.1.5).
+    bool endOfContents();
+
     // ---- For the memory manager ----
 
-    // Moves octets into one of its objects: nullptr, or what holds those of the calls before.
+    // Moves the next octets, or octets noted before, into one of its objects. *object: nullptr at first.
     void moveTo(void** object, std::uint32_t length);
+    void addTo(void** object, std::span<const std::uint8_t> octets);
 
     // Calls use(handle, size, position) for the current block. Whoever reads from the input there, or closes it and opens it
     // again, leaves the three as they are then, and returns the address of the block, or nullptr when it is still the same.
     template <class Use>
     void lend(Use&& use)
     {
-        lendWindow();
-        takeBack(static_cast<const std::uint8_t*>(use(&lent_.handle, &lent_.size, &lent_.position)));
+        beginLending();
+        endLending(static_cast<const std::uint8_t*>(use(&handle_, &blockSize_, &lentPosition_)));
     }
 
 private:
     friend class Contents;
-
-    struct Window
-    {
-        void* handle;
-        std::uint32_t size;
-        std::uint32_t position;
-    };
 
     static constexpr std::uint64_t unlimited = UINT64_MAX;
     static constexpr std::size_t longestHeader = 130;
@@ -147,29 +149,40 @@ private:
     [[gnu::cold]] void skipFar(std::uint32_t length);
     void requireLeft(std::uint32_t length);
 
-    void lendWindow();
-    void takeBack(const std::uint8_t* block);
+    std::uint32_t blockPosition() const { return isLent_ ? lentPosition_ : static_cast<std::uint32_t>(at_ - block_); }
+    void beginLending();
+    void endLending(const std::uint8_t* block);
 
-    void setBlock(const std::uint8_t* block, std::uint32_t size);
+    // Goes on in the current block.
+    void useBlock(std::uint32_t position)
+    {
+        at_ = block_ + position;
+        setLimit(limit_);
+    }
     void setLimit(std::uint64_t limit)
     {
         limit_ = limit;
-        end_ = limit >= blockEndsAt_ ? blockEnd_ : blockEnd_ - (blockEndsAt_ - limit);
+        const std::uint64_t blockEndsAt = blockStartsAt_ + blockSize_;
+        end_ = block_ + (limit < blockEndsAt ? limit - blockStartsAt_ : blockSize_);
     }
 
+    // The window. Positions count from the start of the input.
     const std::uint8_t* at_ = nullptr;
-    const std::uint8_t* end_ = nullptr; // of the window
-    const std::uint8_t* blockEnd_ = nullptr;
-    std::uint64_t blockEndsAt_ = 0; // positions count from the start of the input
-    std::uint64_t limit_ = unlimited;
+    const std::uint8_t* end_ = nullptr;
+    std::uint64_t limit_ = unlimited; // where the innermost definite length ends
     std::uint64_t pduLimit_ = unlimited;
 
-    VyrGlobal& world_;
+    // The block that it lies in.
     const std::uint8_t* block_ = nullptr;
+    std::uint32_t blockSize_ = 0;
+    std::uint64_t blockStartsAt_ = 0;
+
+    VyrGlobal& world_;
     void* handle_ = nullptr;
-    bool isOpen_ = false;
+    std::uint32_t lentPosition_ = 0;
     bool isLent_ = false;
-    Window lent_{};
+    bool isOpen_ = false;
+
     std::uint8_t longHeaderSize_ = 0;
     std::uint64_t longHeaderEnd_ = 0; // where the last header ended that was not read in place
     std::array<std::uint8_t, longestHeader> longHeader_;
@@ -203,11 +216,9 @@ public:
     // What was read has to be all: row 102 or 118.
     void end()
     {
-        if (indefinite_ ? !ended_ : input_.at_ != input_.end_ || input_.position() != input_.limit_) [[unlikely]]
+        if (!ended_ && more()) [[unlikely]]
             raiseUnread();
     }
-
-    bool indefinite() const { return indefinite_; }
 
 private:
     void narrow(std::uint32_t length)
@@ -216,7 +227,7 @@ private:
             raiseTooLong();
         input_.setLimit(input_.position() + length);
     }
-    [[gnu::cold]] bool moreBeforeEnd();
+    [[gnu::cold]] bool moreBeforeEnd() { return !ended_ && !(ended_ = input_.endOfContents()); }
     [[noreturn, gnu::cold]] void raiseTooLong();
     [[noreturn, gnu::cold]] void raiseUnread();
 

@@ -1,9 +1,14 @@
 // The readers of the kinds of types. Decoder::value calls them.
 //
-// A reader gets the innermost header of the value, and reads the contents behind it, all of them. The world's innermost frame
-// is the value's. Where a message comes back (report), it goes on with something safe: the call fails in the end, and the value
-// is freed.
+// A reader gets the header of the value's innermost tag, and reads the contents behind it, all of them. CHOICEs, ANY and open
+// types have no tag of their kind: theirs stand around a complete encoding, and without any the header is that of this
+// encoding.
+//
+// The world's innermost frame is the value's. Where a message comes back (report), a reader goes on with something safe: the
+// call fails in the end, and the value is freed.
 #pragma once
+
+#include <array>
 
 #include "ber/decode/decoder.hpp"
 
@@ -11,33 +16,53 @@ namespace vyr::ber {
 
 using Reader = void(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place);
 
+// Weak until all are written.
 // Simple values.
-Reader readInteger;    // 0
-Reader readUnsigned;   // 55
-Reader readEnumerated; // 6, 58
-Reader readBoolean;    // 8
-Reader readNull;       // 5
-Reader readReal;       // 7, 59, 60
-Reader readArcs;       // 26 to 28: OBJECT IDENTIFIERs as arcs
-Reader readClockTime;  // 29, 30
+Reader readInteger;
+[[gnu::weak]] Reader readUnsigned;
+[[gnu::weak]] Reader readEnumerated;
+[[gnu::weak]] Reader readBoolean;
+[[gnu::weak]] Reader readNull;
+[[gnu::weak]] Reader readReal;
+[[gnu::weak]] Reader readArcs; // OBJECT IDENTIFIERs that are held as arcs, in any form
+[[gnu::weak]] Reader readClockTime;
 
 // Strings.
-Reader readPointerString;   // 3, 20, 25, 62: length and pointer
-Reader readWideString;      // 53, 54
-Reader readVaryingString;   // 4, 21, 23: length, data in place
-Reader readText;            // 24, 78: text that ends with a NUL
-Reader readFixedString;     // 1, 2, 22
-Reader readEncodedOid;      // 63, 74
-Reader readSegmentedString; // 31 to 44
-Reader readContaining;      // 75
+[[gnu::weak]] Reader readPointerString; // length and pointer
+[[gnu::weak]] Reader readWideString;
+[[gnu::weak]] Reader readVaryingString; // length, data in place
+[[gnu::weak]] Reader readText;          // up to a NUL
+[[gnu::weak]] Reader readFixedString;
+[[gnu::weak]] Reader readEncodedOid;
+[[gnu::weak]] Reader readSegmentedString;
+[[gnu::weak]] Reader readContaining;
 
 // Values that hold others.
-Reader readSequence; // 12, 56, 57
-Reader readSet;      // 11
-Reader readChoice;   // 13
-Reader readArray;    // 14, 16, 17, 19: elements side by side
-Reader readList;     // 15, 18, 47, 48, 76, 77: linked elements
-Reader readAny;      // 10, 45, 46
-Reader readOpenType; // 51, 64, 65
+Reader readSequence;
+Reader readSet;
+Reader readChoice;
+Reader readArray;        // count, elements in place
+Reader readPointerArray; // count and pointer
+Reader readList;
+Reader readAny;
+Reader readOpenType;
+
+// The tags of a type that is kept encoded, without those that its encoding brings along. An implicit tag in front of that
+// counts.
+std::span<const std::uint16_t> tagsAround(Decoder& decoder, const VyrTypeEntry& deferred);
+
+extern const std::array<Reader*, VYR_KIND_COUNT> readers;
+
+inline Reader* readerOf(const VyrTypeEntry& type)
+{
+    return readers[type.kind < VYR_KIND_COUNT ? type.kind : std::uint32_t{VYR_KIND_SKIPPED}];
+}
+
+inline void Decoder::value(const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    if (table.tags[type.tagIndex] > 1 || tracing) [[unlikely]]
+        return tagged(type, header, place);
+    readerOf(type)(*this, type, header, place);
+}
 
 } // namespace vyr::ber

@@ -1,0 +1,56 @@
+#include "ber/decode/capture.hpp"
+
+#include <cstring>
+
+namespace vyr::ber {
+namespace {
+
+struct Skipping
+{
+    Input& input;
+
+    void octets(std::span<const std::uint8_t>) {}
+    void contents(std::uint32_t length) { input.skip(length); }
+};
+
+struct Collecting
+{
+    Input& input;
+    Scratch& scratch;
+
+    void octets(std::span<const std::uint8_t> octets) { scratch.append(octets); }
+    void contents(std::uint32_t length) { input.collect(scratch, length); }
+};
+
+} // namespace
+
+void Decoder::skip(Header header) { passContents(input, header, Skipping{input}); }
+
+void* Decoder::copyOf(std::span<const std::uint8_t> octets, std::size_t extra)
+{
+    if (octets.size() + extra == 0) return nullptr;
+    void* const handle = allocate(octets.size() + extra);
+    void* const at = memory::lockHandle(world, handle);
+    if (!octets.empty()) std::memcpy(at, octets.data(), octets.size());
+    memory::endAccess(world, handle);
+    return handle;
+}
+
+Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
+{
+    Input& input = decoder.input;
+    // The usual case: all of it lies side by side.
+    const auto length = static_cast<std::uint32_t>(header.length);
+    if (!header.indefinite() && length <= input.ahead() && head.data() + head.size() == input.window().data()) {
+        const std::span<const std::uint8_t> contents = input.contents(length);
+        const std::span<const std::uint8_t> octets{head.data(), head.size() + contents.size()};
+        return {decoder.copyOf(octets), static_cast<std::uint32_t>(octets.size())};
+    }
+    Scratch scratch{decoder.world};
+    scratch.append(head);
+    passContents(input, header, Collecting{input, scratch});
+    if (scratch.size() > INT32_MAX) raise(decoder.world, Row::lengthTooLong, scratch.size());
+    return {decoder.copyOf(scratch.octets()), static_cast<std::uint32_t>(scratch.size())};
+}
+
+} // namespace vyr::ber

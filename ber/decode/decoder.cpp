@@ -1,0 +1,135 @@
+#include "ber/decode/decoder.hpp"
+
+#include <initializer_list>
+#include <utility>
+
+#include "ber/decode/readers.hpp"
+#include "ber/decode/tags.hpp"
+#include "core/call.hpp"
+#include "core/model/facts.hpp"
+
+namespace vyr::ber {
+namespace {
+
+void readNothing(Decoder& decoder, const VyrTypeEntry&, Header, std::uint8_t*) { raise(decoder.world, Row::impossible, 4); }
+
+constexpr std::array<Reader*, VYR_KIND_COUNT> readersByKind()
+{
+    std::array<Reader*, VYR_KIND_COUNT> table{};
+    table.fill(readNothing);
+    const auto set = [&table](Reader* reader, std::initializer_list<int> kinds) {
+        for (const int kind : kinds) table[kind] = reader;
+    };
+    set(readInteger, {VYR_KIND_INTEGER});
+    set(readUnsigned, {VYR_KIND_INTEGER_UNSIGNED});
+    set(readEnumerated, {VYR_KIND_ENUMERATED, VYR_KIND_ENUMERATED_UNSIGNED});
+    set(readBoolean, {VYR_KIND_BOOLEAN});
+    set(readNull, {VYR_KIND_NULL});
+    set(readReal, {VYR_KIND_REAL, VYR_KIND_REAL_DECIMAL, VYR_KIND_REAL_MIXED});
+    set(readArcs, {VYR_KIND_OBJID_ARRAY, VYR_KIND_OBJID_LINK, VYR_KIND_OBJID_UNBND});
+    set(readClockTime, {VYR_KIND_UTCTIME, VYR_KIND_GENERALIZEDTIME});
+
+    set(readPointerString,
+        {VYR_KIND_BIT_STRING_UNBND, VYR_KIND_OCTET_STRING_UNBND, VYR_KIND_CHAR_STRING_UNBND, VYR_KIND_HUGE_INTEGER});
+    set(readWideString, {VYR_KIND_BMP_STRING, VYR_KIND_UNIVERSAL_STRING});
+    set(readVaryingString, {VYR_KIND_BIT_STRING_VARYING, VYR_KIND_OCTET_STRING_VARYING, VYR_KIND_CHAR_STRING_VARYING});
+    set(readText, {VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME});
+    set(readFixedString, {VYR_KIND_BIT_STRING_INT, VYR_KIND_BIT_STRING_PAD, VYR_KIND_CHAR_STRING_PAD});
+    set(readEncodedOid, {VYR_KIND_OBJID_ENCODED, VYR_KIND_RELATIVE_OID_ENCODED});
+    for (int kind = VYR_KIND_OCTET_STRING_LINK_UNBND; kind <= VYR_KIND_CHAR_STRING_DLINK_UNBND; ++kind)
+        table[kind] = readSegmentedString;
+    set(readContaining, {VYR_KIND_CONTAINING});
+
+    set(readSequence, {VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING});
+    set(readSet, {VYR_KIND_SET});
+    set(readChoice, {VYR_KIND_CHOICE});
+    set(readArray, {VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY});
+    set(readPointerArray, {VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND});
+    set(readList, {VYR_KIND_SET_OF_LINK, VYR_KIND_SEQUENCE_OF_LINK, VYR_KIND_SET_OF_DLINK, VYR_KIND_SEQUENCE_OF_DLINK,
+                   VYR_KIND_SET_OF_DLINK_HDR, VYR_KIND_SEQUENCE_OF_DLINK_HDR});
+    set(readAny, {VYR_KIND_ANY_UNBND, VYR_KIND_ANY_LINK, VYR_KIND_ANY_DLINK});
+    set(readOpenType, {VYR_KIND_OPEN_TYPE, VYR_KIND_OPEN_TYPE_REF_A, VYR_KIND_OPEN_TYPE_REF_B});
+    return table;
+}
+
+// Kinds that take what they need, when it is known how much that is.
+bool sizesItself(const VyrTypeEntry& type)
+{
+    switch (type.kind) {
+        case VYR_KIND_BIT_STRING_VARYING:
+        case VYR_KIND_OCTET_STRING_VARYING:
+        case VYR_KIND_CHAR_STRING_VARYING:
+        case VYR_KIND_CHAR_STRING_NLLTRM:
+        case VYR_KIND_SET_OF_ARRAY:
+        case VYR_KIND_SEQUENCE_OF_ARRAY:
+        case VYR_KIND_OBJID_ARRAY: return true;
+        case VYR_KIND_OBJID_ENCODED:
+        case VYR_KIND_RELATIVE_OID_ENCODED: return formOf(type) == Form::varying;
+        default: return false;
+    }
+}
+
+} // namespace
+
+constinit const std::array<Reader*, VYR_KIND_COUNT> readers = readersByKind();
+
+Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
+    : world{world},
+      table{*world.walkTable},
+      flags{flags},
+      relaxed{(world.internalFlags & VYR_IF_RELAXED) != 0},
+      tracing{(world.internalFlags & VYR_IF_TRACING) != 0},
+      input{world}
+{
+}
+
+void* Decoder::wholeValue(const VyrTypeEntry& type, Header header)
+{
+    void* const outerRoot = std::exchange(root, nullptr);
+    if (type.flags & VYR_TYPE_POINTER) {
+        const Target pointer{*this, nullptr, sizeof(void*)};
+        value(type, header, pointer.at());
+    } else if (sizesItself(type)) {
+        value(type, header, nullptr);
+    } else {
+        const Target block{*this, nullptr, type.size};
+        value(type, header, block.at());
+    }
+    return std::exchange(root, outerRoot);
+}
+
+void Decoder::checkTag(const VyrTypeEntry& type, Header header)
+{
+    const std::uint16_t expected = outermostTag(table, type);
+    if (expected != 0 && header.tag != expected && !has(IGNORE_PDU_TAG))
+        raise(world, Row::pduTagMismatch, Detail::tag(header.tag, expected));
+}
+
+bool Decoder::mayMakeObject(const VyrTypeEntry& type) const
+{
+    return !(world.block->state & VYR_STATE_STORED_ENCODING) && !(world.decFlags & COMPRESS) && &type != untagged;
+}
+
+void Decoder::raiseEmptyTag(Header header)
+{
+    if (header.indefinite()) report(world, Row::tagExpectedFoundEoc);
+    raise(world, Row::inconsistentLengths);
+}
+
+void Decoder::tagged(const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    std::span<const std::uint16_t> tags = tagsOf(table, type);
+    if (type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B) tags = tagsAround(*this, type);
+    behindTags(tags.empty() ? tags : tags.subspan(1), type, header, place);
+}
+
+void Decoder::behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    if (tags.empty()) return readerOf(type)(*this, type, header, place);
+    inside(header, [&](Header next) {
+        if (next.tag != tags[0]) report(world, Row::tagMismatch, Detail::tag(next.tag, tags[0]));
+        behindTags(tags.subspan(1), type, next, place);
+    });
+}
+
+} // namespace vyr::ber

@@ -1,0 +1,205 @@
+// SET OF and SEQUENCE OF (X.690 8.10 and 8.12). The order of a SET OF is that of the input, also under DER and CER.
+#include <algorithm>
+#include <cstring>
+
+#include "ber/decode/part_frame.hpp"
+#include "ber/decode/readers.hpp"
+#include "ber/decode/tags.hpp"
+#include "core/integers.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/list_builder.hpp"
+#include "core/nesting.hpp"
+#include "core/value_notes.hpp"
+
+namespace vyr::ber {
+namespace {
+
+class ElementReader
+{
+public:
+    ElementReader(Decoder& decoder, const VyrTypeEntry& type, Header header)
+        : decoder_{decoder},
+          world_{decoder.world},
+          type_{type},
+          elementType_{decoder.table.types[type.index]},
+          tag_{outermostTag(decoder.table, elementType_)},
+          nested_{world_, type.kind},
+          contents_{decoder.input, constructedLength(header)},
+          part_{world_, VYR_FRAME_ELEMENT}
+    {
+    }
+
+    // The most elements that are kept. Those beyond are passed over.
+    void limit(std::uint64_t limit) { limit_ = std::min(limit_, limit); }
+    void limitTo(std::optional<std::uint64_t> keepCount, bool isBounded)
+    {
+        hasKeepCount_ = keepCount.has_value();
+        if (keepCount) limit(*keepCount);
+        if (isBounded && !keepCount) limit(static_cast<std::uint64_t>(type_.bound));
+    }
+
+    // Decodes the elements, each into the place that placeOf gives for its index.
+    template <class PlaceOf>
+    void read(PlaceOf&& placeOf)
+    {
+        while (contents_.more()) {
+            const Header header = decoder_.input.header();
+            ++number_;
+            if ((tag_ != 0 && header.tag != tag_) || kept_ == limit_) [[unlikely]] {
+                passOver(header);
+                continue;
+            }
+            std::uint8_t* const place = placeOf(kept_);
+            part_.enter(nullptr, number_, elementType_);
+            decoder_.value(elementType_, header, place);
+            part_.leave();
+            ++kept_;
+        }
+        if (isOver_) [[unlikely]]
+            raise(world_, Row::sizeOfString, limit_ + number_ - kept_);
+    }
+
+    // Decodes the elements into a block of their own, behind lead octets, with room for atLeast of them. cell: of the pointer
+    // to the block. Then calls finish with the address of the block, or nullptr when there is none.
+    template <class Finish>
+    void readApart(std::uint8_t* cell, std::size_t lead, std::uint64_t atLeast, Finish&& finish);
+
+    void storeCount(std::uint8_t* value) const { storeUnsigned(world_, value, type_.lenWidth, kept_, Row::sizeTooLong); }
+
+private:
+    std::int32_t constructedLength(Header header) const
+    {
+        if (!header.constructed) [[unlikely]]
+            raise(world_, Row::constructedExpected);
+        return header.length;
+    }
+
+    [[gnu::cold]] void passOver(Header header)
+    {
+        const bool isReported = header.tag == 0 && !header.constructed;
+        const bool fits = tag_ == 0 || header.tag == tag_;
+        part_.name(nullptr, number_);
+        if (!fits && !isReported) report(world_, Row::tagMismatch, Detail::tag(header.tag, tag_));
+        if (fits && !(type_.flags & VYR_TYPE_EXTENSIBLE) && !hasKeepCount_) isOver_ = true;
+        decoder_.skip(header);
+    }
+
+    std::size_t sizeOf(std::uint64_t elements, std::size_t lead) const
+    {
+        const std::uint64_t size = lead + elements * type_.count;
+        if (size > PTRDIFF_MAX) raise(world_, Row::outOfMemory, size);
+        return static_cast<std::size_t>(size);
+    }
+
+    Decoder& decoder_;
+    VyrGlobal& world_;
+    const VyrTypeEntry& type_;
+    const VyrTypeEntry& elementType_;
+    const std::uint16_t tag_; // 0: any
+    const NestedValue nested_;
+    Contents contents_;
+    PartFrame part_;
+    std::uint64_t limit_ = UINT64_MAX;
+    std::uint32_t number_ = 0;
+    std::uint64_t kept_ = 0;
+    bool isOver_ = false;
+    bool hasKeepCount_ = false;
+};
+
+template <class Finish>
+void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_t atLeast, Finish&& finish)
+{
+    if (const auto expected = decoder_.input.countElements()) {
+        limit(*expected);
+        const std::size_t size = sizeOf(std::max(limit_, atLeast), lead);
+        if (size == 0) return read([](std::uint64_t) { return nullptr; }), finish(nullptr);
+        const Target block{decoder_, cell, size};
+        read([&](std::uint64_t index) { return block.at() + lead + index * type_.count; });
+        return finish(block.at());
+    }
+
+    // They are decoded where there is room, and follow each other into the block when all are there.
+    Scratch elements{world_};
+    const NotesSince notes{world_};
+    const Block outer = decoder_.block;
+    elements.extend(lead);
+    read([&](std::uint64_t) {
+        const void* const before = elements.handle();
+        std::uint8_t* const place = elements.extend(type_.count);
+        if (before && elements.handle() != before) notes.follow(before, elements.handle());
+        decoder_.block = {elements.handle(), elements.data()};
+        return place;
+    });
+    decoder_.block = outer;
+
+    const std::size_t size = std::max(elements.size(), sizeOf(atLeast, lead));
+    if (size == 0) return finish(nullptr);
+    const Target block{decoder_, cell, size};
+    if (elements.size() != 0) std::memcpy(block.at(), elements.data(), elements.size());
+    notes.follow(elements.handle(), decoder_.block.handle);
+    finish(block.at());
+}
+
+// ---- How many are kept ----
+
+bool isBounded(const Decoder& decoder, const VyrTypeEntry& type)
+{
+    constexpr unsigned truncates = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
+    return (type.flags & truncates) == truncates && type.bound >= 0 && !decoder.has(NOCONSTRAIN);
+}
+
+// The application gives a number in place of a routine, in attribute 3 of the type's name.
+std::optional<std::uint64_t> keepCount(Decoder& decoder, const VyrTypeEntry& type)
+{
+    constexpr char lastWithAttributes = 31;
+    if (!type.name || *type.name < 1 || *type.name > lastWithAttributes || !vyrIsSetFlag(type.name, 3)) return std::nullopt;
+    if (!decoder.world.block->userFunctions) return std::nullopt;
+    return reinterpret_cast<std::uintptr_t>(vyrGetUserFunction(&decoder.world, type.name, 3));
+}
+
+} // namespace
+
+void readArray(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    ElementReader elements{decoder, type, header};
+    const bool isBoundedInPlace = type.flags & VYR_TYPE_SIZE_BOUNDED && !(type.flags & VYR_TYPE_POINTER);
+    elements.limitTo(keepCount(decoder, type), isBoundedInPlace || isBounded(decoder, type));
+    if (!Target::needsBlock(type, place)) {
+        if (type.count != 0) elements.limit(capacityOctets(type) / type.count);
+        std::uint8_t* const first = place + type.dataOffset;
+        elements.read([&](std::uint64_t index) { return first + index * type.count; });
+        return elements.storeCount(place);
+    }
+
+    // Programs may treat a value as the array that its type declares.
+    constexpr std::uint32_t exactSizes = 0x100000;
+    const bool hasRoom = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(decoder.world.compatFlags & exactSizes);
+    elements.readApart(place, type.dataOffset, hasRoom ? static_cast<std::uint64_t>(type.bound) : 0,
+                       [&](std::uint8_t* value) { elements.storeCount(value); });
+}
+
+void readPointerArray(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    ElementReader elements{decoder, type, header};
+    elements.limitTo(keepCount(decoder, type), isBounded(decoder, type));
+    const Target target{decoder, type, place};
+    elements.readApart(target.at() + type.dataOffset, 0, 0, [&](std::uint8_t*) { elements.storeCount(target.at()); });
+}
+
+void readList(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    ElementReader elements{decoder, type, header};
+    elements.limitTo(keepCount(decoder, type), isBounded(decoder, type));
+    const Target target{decoder, type, place};
+    ListBuilder list{decoder.world, type, target.at()};
+    const Block outer = decoder.block;
+    elements.read([&](std::uint64_t) {
+        void* const node = decoder.allocate(list.nodeSize());
+        std::uint8_t* const element = list.append(node);
+        decoder.block = {node, element - type.dataOffset};
+        return element;
+    });
+    decoder.block = outer;
+}
+
+} // namespace vyr::ber

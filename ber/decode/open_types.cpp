@@ -1,0 +1,327 @@
+// ANY, open types, and types that the application wants encoded: each stands for a complete encoding.
+//
+// Their tags stand around it. Without any, the header that was read is its own. An implicit tag in front of a type that is kept
+// encoded stands in place of the encoding's own, which is put back.
+#include <algorithm>
+
+#include "ber/decode/capture.hpp"
+#include "ber/decode/part_frame.hpp"
+#include "ber/decode/readers.hpp"
+#include "ber/decode/tags.hpp"
+#include "core/call.hpp"
+#include "core/integers.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/list_builder.hpp"
+#include "core/open_types/relations.hpp"
+#include "vyr/values.h"
+
+namespace vyr::ber {
+namespace {
+
+// ---- Where encodings are kept ----
+
+// An object of the memory manager, which may leave the octets where they are.
+Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
+{
+    struct Moving
+    {
+        Input& input;
+        void* object = nullptr;
+        std::uint64_t length = 0;
+
+        void octets(std::span<const std::uint8_t> octets)
+        {
+            input.addTo(&object, octets);
+            length += octets.size();
+        }
+        void contents(std::uint32_t count)
+        {
+            input.moveTo(&object, count);
+            length += count;
+        }
+    };
+    Moving moving{decoder.input};
+    moving.octets(head);
+    passContents(decoder.input, header, moving);
+    if (moving.length > INT32_MAX) raise(decoder.world, Row::lengthTooLong, moving.length);
+    if (const int code = memory::completeSegment(decoder.world, &moving.object)) unwind(code);
+    decoder.world.block->keepEncoding = 1;
+    return {moving.object, static_cast<std::uint32_t>(moving.length)};
+}
+
+Encoding keep(Decoder& decoder, const VyrTypeEntry& type, Header header, std::span<const std::uint8_t> head)
+{
+    return decoder.makesObject(type) ? keepInObject(decoder, header, head) : keepElement(decoder, header, head);
+}
+
+// ANY in linked parts, none of them longer than the world's block size.
+class LinkedParts
+{
+public:
+    // isWhole: all octets come in one definite length, so the parts are filled up. Otherwise none ends inside a header.
+    LinkedParts(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* value, bool isWhole)
+        : decoder_{decoder},
+          type_{type},
+          list_{decoder.world, type, value},
+          links_{linkOctets(decoder.world, type)},
+          most_{decoder.world.blockSize ? decoder.world.blockSize : UINT32_MAX},
+          isWhole_{isWhole},
+          octets_{decoder.world}
+    {
+    }
+
+    void octets(std::span<const std::uint8_t> octets)
+    {
+        if (octets_.size() + octets.size() > most_) end();
+        octets_.append(octets);
+    }
+    void contents(std::uint32_t length)
+    {
+        if (octets_.size() + length > most_ && !isWhole_) end();
+        while (octets_.size() + length > most_) {
+            const auto fitting = static_cast<std::uint32_t>(most_ - octets_.size());
+            decoder_.input.collect(octets_, fitting);
+            length -= fitting;
+            end();
+        }
+        decoder_.input.collect(octets_, length);
+    }
+    void end()
+    {
+        if (octets_.size() == 0) return;
+        add({decoder_.copyOf(octets_.octets()), static_cast<std::uint32_t>(octets_.size())});
+        octets_.clear();
+    }
+    void add(const Encoding& encoding)
+    {
+        std::uint8_t* const node = list_.append(decoder_.allocate(type_.dataOffset + sizeof(void*))) - type_.dataOffset;
+        storeUnsigned(decoder_.world, node + links_, type_.lenWidth, encoding.length, Row::sizeTooLong);
+        store<void*>(node + type_.dataOffset, encoding.handle);
+    }
+
+private:
+    Decoder& decoder_;
+    const VyrTypeEntry& type_;
+    ListBuilder list_;
+    const std::size_t links_;
+    const std::size_t most_;
+    const bool isWhole_;
+    Scratch octets_;
+};
+
+// ---- The encoding behind the tags ----
+
+// Calls read with the header of the encoding, or without one: the tag holds nothing. That is for the caller to judge.
+template <class Read>
+bool readInside(Decoder& decoder, Header header, Read&& read)
+{
+    Contents contents{decoder.input, header.length};
+    if (!contents.more()) return false;
+    read(decoder.input.header());
+    if (!contents.more()) return true;
+    report(decoder.world, Row::notSingleType);
+    do decoder.skip(decoder.input.header());
+    while (contents.more());
+    return true;
+}
+
+template <class Read>
+bool readEncoding(Decoder& decoder, const VyrTypeEntry& type, Header header, Read&& read)
+{
+    if (decoder.table.tags[type.tagIndex] != 0) return readInside(decoder, header, read);
+    read(header);
+    return true;
+}
+
+// ---- Open types ----
+
+class OpenTypeTarget
+{
+public:
+    OpenTypeTarget(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place)
+        : decoder_{decoder}, type_{type}, layout_{openTypeLayout(type)}, target_{decoder, type, place}
+    {
+    }
+
+    std::uint32_t offset() const { return static_cast<std::uint32_t>(target_.at() - decoder_.block.at); }
+
+    void setPdu(int pdu) const
+    {
+        if (layout_.pduWidth != 0)
+            storeUnsigned(decoder_.world, target_.at(), static_cast<int>(layout_.pduWidth), static_cast<unsigned>(pdu));
+    }
+    void setDecoded(void* value) const
+    {
+        store<void*>(target_.at() + layout_.decoded, value);
+        setExtra(0);
+    }
+    void setEncoding(const Encoding& encoding) const
+    {
+        store<std::uint32_t>(target_.at() + layout_.length, encoding.length);
+        store<void*>(target_.at() + layout_.encoding, encoding.handle);
+        // The word behind the value tells where the encoding begins in an object.
+        setExtra(decoder_.makesObject(type_) ? 2 : 0);
+    }
+
+private:
+    // The application's word for all open types.
+    void setExtra(std::size_t index) const
+    {
+        const std::size_t offset = sizeof(VyrOpenTypeValue) + index * sizeof(std::uintptr_t);
+        const bool hasWord = type_.count == 0 && type_.size >= offset + sizeof(std::uintptr_t);
+        if (hasWord && decoder_.world.presetDecFlags & VYR_PRESET_USER_WORD)
+            store<std::uintptr_t>(target_.at() + offset, decoder_.world.block->openTypeExtra);
+    }
+
+    Decoder& decoder_;
+    const VyrTypeEntry& type_;
+    const OpenTypeLayout layout_;
+    const Target target_;
+};
+
+const VyrTypeEntry& contentsType(Decoder& decoder, int pdu)
+{
+    const VyrTypeEntry* const type = findContentsPdu(decoder.world, decoder.table, pdu);
+    if (!type) raise(decoder.world, Row::badOpenTypePdu, pdu);
+    return *type;
+}
+
+void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
+{
+    if (decoder.has(flags)) report(decoder.world, row);
+}
+
+// The component that tells what the open type holds was there before it.
+void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target, int pdu)
+{
+    const VyrTypeEntry& held = contentsType(decoder, pdu);
+    PartFrame part{decoder.world, VYR_FRAME_PDU};
+    part.enter(nullptr, static_cast<std::uint32_t>(pdu), held);
+    void* value = nullptr;
+    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
+        decoder.checkTag(held, inner);
+        value = decoder.wholeValue(held, inner);
+    });
+    part.leave();
+    if (!isThere) return report(decoder.world, Row::emptyOpenType);
+    target.setPdu(pdu);
+    target.setDecoded(value);
+}
+
+void readFreeOpenType(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target)
+{
+    if (const int pdu = findContents(decoder.world, type, decoder.block.handle, target.offset()))
+        return decodeNow(decoder, type, header, target, pdu);
+    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
+        target.setEncoding(keep(decoder, type, inner, decoder.input.headerOctets()));
+    });
+    if (!isThere) reportEmpty(decoder, Row::emptyOpenType, STRICT_ENCODING_DECODING_RULES | AUTOMATIC_ENCDEC);
+}
+
+// ---- Types that are kept encoded ----
+
+struct HeaderOctets
+{
+    std::span<const std::uint8_t> octets() const { return {room.data(), size}; }
+    void put(std::uint64_t number, int count)
+    {
+        putBigEndian(&room[size], number, count);
+        size += static_cast<std::size_t>(count);
+    }
+
+    std::array<std::uint8_t, 8> room;
+    std::size_t size = 0;
+};
+
+// X.690 8.1.2 and 8.1.3
+HeaderOctets headerWithTag(Header header, std::uint16_t tag)
+{
+    HeaderOctets octets;
+    const unsigned first = (tag >> 8 & 0xC0) | (header.constructed ? 0x20 : 0);
+    const unsigned number = tag & 0x3FFF;
+    if (number < 31) {
+        octets.put(first | number, 1);
+    } else {
+        octets.put(first | 0x1F, 1);
+        if (number >= 0x80) octets.put(0x80 | number >> 7, 1);
+        octets.put(number & 0x7F, 1);
+    }
+    const auto length = static_cast<std::uint32_t>(header.length);
+    if (header.indefinite()) {
+        octets.put(0x80, 1);
+    } else if (length < 0x80) {
+        octets.put(length, 1);
+    } else {
+        octets.put(0x80 | unsignedLength(length), 1);
+        octets.put(length, unsignedLength(length));
+    }
+    return octets;
+}
+
+void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target)
+{
+    const VyrTypeEntry& held = contentsType(decoder, type.index);
+    const std::uint16_t tag = outermostTag(decoder.table, held);
+    const bool isInside = !(type.dataOffset & 1) && !tagsAround(decoder, type).empty();
+    const auto readHeld = [&](auto&& read) {
+        if (isInside) return readInside(decoder, header, read);
+        read(header);
+        return true;
+    };
+
+    target.setPdu(type.index);
+    bool isThere;
+    if (decoder.has(IGNORE_DEFER_DECODING)) {
+        decoder.world.frames->type = &held;
+        isThere = readHeld([&](Header inner) {
+            if (isInside && tag != 0 && inner.tag != tag) report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag, tag));
+            target.setDecoded(decoder.wholeValue(held, inner));
+        });
+    } else {
+        isThere = readHeld([&](Header inner) {
+            const bool isReplaced = !isInside && tag != 0 && inner.tag != tag;
+            const HeaderOctets own = headerWithTag(inner, tag);
+            target.setEncoding(keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
+        });
+    }
+    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
+}
+
+} // namespace
+
+std::span<const std::uint16_t> tagsAround(Decoder& decoder, const VyrTypeEntry& deferred)
+{
+    const std::span<const std::uint16_t> tags = tagsOf(decoder.table, deferred);
+    const std::size_t held = tagsOf(decoder.table, contentsType(decoder, deferred.index)).size();
+    const std::size_t own = held - std::min<std::size_t>(held, deferred.dataOffset & 1);
+    return tags.first(tags.size() - std::min(tags.size(), own));
+}
+
+void readOpenType(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const OpenTypeTarget target{decoder, type, place};
+    if (type.kind == VYR_KIND_OPEN_TYPE) return readFreeOpenType(decoder, type, header, target);
+    readDeferred(decoder, type, header, target);
+}
+
+void readAny(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const Target target{decoder, type, place};
+    const bool isWhole = decoder.table.tags[type.tagIndex] != 0 && !header.indefinite();
+    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
+        const std::span<const std::uint8_t> head = decoder.input.headerOctets();
+        if (type.kind == VYR_KIND_ANY_UNBND) {
+            const Encoding encoding = keep(decoder, type, inner, head);
+            storeUnsigned(decoder.world, target.at(), type.lenWidth, encoding.length, Row::sizeTooLong);
+            return store<void*>(target.at() + type.dataOffset, encoding.handle);
+        }
+        LinkedParts parts{decoder, type, target.at(), isWhole};
+        if (decoder.makesObject(type)) return parts.add(keepInObject(decoder, inner, head));
+        parts.octets(head);
+        passContents(decoder.input, inner, parts);
+        parts.end();
+    });
+    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
+}
+
+} // namespace vyr::ber

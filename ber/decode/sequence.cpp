@@ -1,0 +1,188 @@
+// SEQUENCE (X.690 8.9 and 8.10).
+#include "ber/decode/structure.hpp"
+#include "ber/decode/tags.hpp"
+#include "vyr/world_block.h"
+
+namespace vyr::ber {
+namespace {
+
+class SequenceReader : StructureReader
+{
+public:
+    SequenceReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+        : StructureReader{decoder, type, header, place}, lists_{hasLists() ? decoder.table.tags + type.subKind : nullptr}
+    {
+    }
+
+    void read()
+    {
+        const std::uint16_t* const tags = decoder_.table.tags;
+        const unsigned listed = hasLists() ? type_.count : 0;
+        while (contents_.more()) {
+            const Header header = decoder_.input.header();
+            // The first tag that may come next is mostly the one that comes.
+            const std::uint16_t* const list = next_ <= listed ? tags + lists_[next_ - 1] : tags;
+            const bool fits = list != tags && list[0] != 0 && list[1] == header.tag && list[2] != 0;
+            const unsigned number = fits ? list[2] : find(header);
+            if (number == 0) continue;
+            hasGaps_ |= number != next_;
+            next_ = number + 1;
+            component(number, header);
+        }
+        if (hasGaps_ || next_ <= type_.count) complete();
+        finishUnknown();
+    }
+
+private:
+    // In VyrTypeEntry.dataOffset: the application gives one tag a component, not lists.
+    bool hasLists() const { return (type_.dataOffset & 0xF800) == 0; }
+    const std::uint16_t* componentTags() const { return world_.block->extParms->componentTags + type_.subKind; }
+
+    // The component that an element belongs to, where that is not plain. 0: to none, and it was dealt with.
+    [[gnu::cold]] unsigned find(Header header);
+    unsigned search(std::uint16_t tag) const;
+    unsigned searchComponentTags(std::uint16_t tag) const;
+    void passUnknown(Header header, unsigned holder);
+    void refuseAt(unsigned position, Header header);
+
+    unsigned holder() const;
+    unsigned insertionPoint(unsigned holder) const;
+
+    [[gnu::cold]] void complete();
+
+    const std::uint16_t* const lists_; // of each component: what may come when it is the next
+    unsigned next_ = 1;
+    bool hasGaps_ = false;
+};
+
+// ---- Whose element is it ----
+
+unsigned SequenceReader::find(Header header)
+{
+    if (header.tag == 0 && !header.constructed) { // reported already
+        decoder_.skip(header);
+        return 0;
+    }
+    const unsigned holder = this->holder();
+    if (next_ == holder) ++next_;
+    if (next_ <= type_.count) {
+        const VyrFieldEntry& expected = field(next_);
+        if (!isRemoved(expected) && hasAnyTag(decoder_.table, typeOf(expected))) return next_;
+        if (const unsigned number = search(header.tag)) return number;
+    }
+    if (isExtensible()) {
+        passUnknown(header, holder);
+    } else {
+        refuseAt(next_, header);
+    }
+    return 0;
+}
+
+unsigned SequenceReader::search(std::uint16_t tag) const
+{
+    return hasLists() ? findTag(decoder_.table.tags, lists_[next_ - 1], tag) : searchComponentTags(tag);
+}
+
+// An addition that must be there ends the additions that an older version knows.
+unsigned SequenceReader::searchComponentTags(std::uint16_t tag) const
+{
+    const std::uint16_t* const tags = componentTags();
+    bool additionsEnd = false;
+    for (unsigned number = next_; number <= type_.count; ++number) {
+        const VyrFieldEntry& candidate = field(number);
+        if (isAddition(candidate) && additionsEnd) continue;
+        if (tags[number - 1] == tag) return number;
+        if (mayBeLeftOut(candidate)) continue;
+        if (!isAddition(candidate)) return 0;
+        additionsEnd = true;
+    }
+    return 0;
+}
+
+void SequenceReader::passUnknown(Header header, unsigned holder)
+{
+    const unsigned insertionPoint = this->insertionPoint(holder);
+    const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
+    bool keeps = holder != 0;
+    if (next_ > type_.count) {
+        constexpr std::uint32_t keepsBehindAll = 0x4000;
+        const bool isExpected = next_ <= insertionPoint || (keeps && !isStrict && world_.compatFlags & keepsBehindAll);
+        if (!isExpected) return refuseAt(next_, header);
+    } else if (next_ > insertionPoint) {
+        if (isStrict) return refuse(header);
+        keeps = false;
+    } else {
+        for (unsigned number = next_; number < insertionPoint; ++number) {
+            if (mayBeLeftOut(field(number)) || number == holder) continue;
+            next_ = number;
+            return refuseAt(number, header);
+        }
+        hasGaps_ |= next_ != insertionPoint;
+        next_ = insertionPoint;
+    }
+    if (keeps) return addUnknown(holder, header);
+    decoder_.skip(header);
+}
+
+unsigned SequenceReader::holder() const
+{
+    const VyrFieldEntry* const field = type_.kind == VYR_KIND_SEQUENCE ? unknownHolder(decoder_.table, type_) : nullptr;
+    return field ? static_cast<unsigned>(field - fields_) + 1 : 0;
+}
+
+// The component before which newer versions add theirs.
+unsigned SequenceReader::insertionPoint(unsigned holder) const
+{
+    if (holder != 0) return holder + 1;
+    if (!hasLists()) return componentTags()[type_.count];
+    return lists_[0] != type_.subKind + type_.count ? lists_[type_.count] : type_.count + 1;
+}
+
+// Tells what was expected when only one component can come.
+void SequenceReader::refuseAt(unsigned position, Header header)
+{
+    unsigned number = 0;
+    std::uint16_t expected = 0;
+    if (position > type_.count) {
+    } else if (!hasLists()) {
+        expected = mayBeLeftOut(field(position)) ? 0 : componentTags()[position - 1];
+        number = expected ? position : 0;
+    } else if (const std::uint16_t* const list = decoder_.table.tags + lists_[position - 1]; lists_[position - 1] && list[0]) {
+        number = list[2];
+        if (list[0] == 1) expected = list[1];
+        for (unsigned pair = 1; pair < list[0]; ++pair)
+            if (list[2 * pair + 2] != number) number = 0;
+    }
+    if (number == 0) {
+        part_.name(nullptr, 0);
+        return refuse(header);
+    }
+    part_.enter(&field(number), number, typeOf(field(number)));
+    refuse(header, expected);
+    part_.leave();
+}
+
+// ---- What did not come ----
+
+void SequenceReader::complete()
+{
+    fillDefaults();
+    unsigned number = next_;
+    const bool inGroup = isExtensible() && number > 1 && number <= type_.count && field(number).flags & VYR_FIELD_GROUP;
+    if (inGroup && belongTogether(number - 1, number)) {
+        const unsigned last = number - 1;
+        for (; number <= type_.count && belongTogether(last, number); ++number)
+            if (!mayBeLeftOut(field(number))) report(Row::groupFieldMissingDecoding, number);
+    }
+    for (; number <= type_.count; ++number)
+        if (!mayBeLeftOut(field(number)) && !isAddition(field(number))) report(Row::fieldOmitted, number);
+}
+
+} // namespace
+
+void readSequence(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    SequenceReader{decoder, type, header, place}.read();
+}
+
+} // namespace vyr::ber

@@ -1,0 +1,117 @@
+// What SEQUENCE and SET have in common: components in their places, DEFAULT values, additions of newer versions.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "ber/decode/part_frame.hpp"
+#include "ber/decode/readers.hpp"
+#include "ber/decode/unknown_additions.hpp"
+#include "core/model/components.hpp"
+#include "core/nesting.hpp"
+#include "core/open_types/relations.hpp"
+#include "vyr/values.h"
+
+namespace vyr::ber {
+
+class StructureReader
+{
+protected:
+    StructureReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+        : decoder_{decoder},
+          world_{decoder.world},
+          type_{type},
+          fields_{decoder.table.fields + type.index},
+          nested_{world_, type.kind},
+          contents_{decoder.input, constructedLength(decoder, header)},
+          target_{decoder, type, place},
+          scope_{world_, type},
+          part_{world_, VYR_FRAME_FIELD}
+    {
+    }
+
+    // Components have numbers from 1 on, as in the lookup lists.
+    const VyrFieldEntry& field(unsigned number) const { return fields_[number - 1]; }
+    const VyrTypeEntry& typeOf(const VyrFieldEntry& field) const { return decoder_.table.types[field.type]; }
+    static bool isAddition(const VyrFieldEntry& field) { return (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) != 0; }
+    static bool mayBeLeftOut(const VyrFieldEntry& field)
+    {
+        return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;
+    }
+    bool belongTogether(unsigned a, unsigned b) const // members of a group of additions that stand side by side
+    {
+        constexpr unsigned marks = VYR_FIELD_GROUP | VYR_FIELD_ADDITION;
+        return ((field(a).flags ^ field(b).flags) & marks) == 0;
+    }
+    bool isExtensible() const { return (type_.flags & VYR_TYPE_EXTENSIBLE) != 0; }
+
+    void component(unsigned number, Header header)
+    {
+        const VyrFieldEntry& field = this->field(number);
+        const VyrTypeEntry& type = typeOf(field);
+        constexpr unsigned special = VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT;
+        if ((field.flags & special) != 0 && !prepare(field, number, header)) return;
+        std::uint8_t* const place = target_.at() + field.offset;
+        part_.enter(&field, number, type);
+        decoder_.value(type, header, place);
+        part_.leave();
+        noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
+    }
+
+    void report(Row row, unsigned number)
+    {
+        part_.name(&field(number), number);
+        vyr::report(world_, row, number);
+    }
+
+    // An element that belongs to no component. Additions of newer versions are kept where there is a place for them.
+    void refuse(Header header, std::uint16_t expected = 0);
+    void addUnknown(unsigned holder, Header header);
+
+    // When all contents have been read.
+    void fillDefaults() { vyr_setDEFAULT(&world_, &type_, target_.at(), 0); }
+    void finishUnknown()
+    {
+        if (unknown_) [[unlikely]]
+            unknown_->finish();
+    }
+
+    Decoder& decoder_;
+    VyrGlobal& world_;
+    const VyrTypeEntry& type_;
+    const VyrFieldEntry* const fields_;
+
+private:
+    const NestedValue nested_;
+
+protected:
+    Contents contents_;
+    const Target target_;
+
+private:
+    static std::int32_t constructedLength(Decoder& decoder, Header header)
+    {
+        if (!header.constructed) [[unlikely]]
+            raise(decoder.world, Row::constructedExpected);
+        return header.length;
+    }
+
+    void markPresent(const VyrFieldEntry& field)
+    {
+        if (field.presenceBit < 0) return;
+        setPresenceBit(target_.at(), static_cast<unsigned>(field.presenceBit), type_.lenWidth);
+    }
+
+    // False: the component was removed from the specification, and is passed over.
+    bool prepare(const VyrFieldEntry& field, unsigned number, Header header);
+
+    const RelationScope scope_;
+
+protected:
+    PartFrame part_;
+
+private:
+    std::optional<UnknownAdditions> unknown_;
+};
+
+} // namespace vyr::ber
