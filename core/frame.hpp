@@ -44,4 +44,40 @@ private:
     VyrFrame frame_;
 };
 
+// The frames of all parts of a value, made once: for walkers that have little to do for each part. The value's own frame is the
+// innermost when they are made.
+//
+//     PartFrames frames{world, VYR_FRAME_FIELD};
+//     for (...) {
+//         frames.enter(&field, number, fieldType);
+//         walk(...);                                          // needs no frame of its own
+//     }
+class PartFrames
+{
+public:
+    PartFrames(VyrGlobal& world, VyrFrameKind kind)
+        : world_{world}, whole_{*world.frames}, part_{&whole_, nullptr, nullptr, 0, VYR_FRAME_FIELD}
+    {
+        whole_.field = nullptr;
+        whole_.kind = kind;
+        world.frames = &part_;
+    }
+    ~PartFrames() { world_.frames = &whole_; }
+    PartFrames(const PartFrames&) = delete;
+    PartFrames& operator=(const PartFrames&) = delete;
+
+    // field: nullptr for elements.
+    void enter(const VyrFieldEntry* field, std::int64_t number, const VyrTypeEntry& type)
+    {
+        whole_.field = field;
+        whole_.number = static_cast<std::int32_t>(number);
+        part_.type = &type;
+    }
+
+private:
+    VyrGlobal& world_;
+    VyrFrame& whole_;
+    VyrFrame part_;
+};
+
 } // namespace vyr

@@ -54,6 +54,20 @@ int putUtf8(std::uint32_t character, std::uint8_t* out);
 // The number of characters of a well-formed text.
 std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text);
 
+// Whether a text has no character above 127. Most have none, and need no closer look.
+inline bool isAscii(std::span<const std::uint8_t> text)
+{
+    constexpr std::uint64_t highBits = 0x8080808080808080;
+    std::uint64_t seen = 0;
+    if (text.size() < 8) {
+        for (const std::uint8_t octet : text) seen |= octet;
+        return (seen & 0x80) == 0;
+    }
+    for (std::size_t i = 0; i + 8 < text.size(); i += 8) seen |= load<std::uint64_t>(&text[i]);
+    seen |= load<std::uint64_t>(text.data() + text.size() - 8);
+    return (seen & highBits) == 0;
+}
+
 // Stores a character in a place of 1, 2 or 4 octets. One that does not fit ends the call.
 inline void storeCharacter(VyrGlobal& world, void* place, int width, std::uint32_t character)
 {
