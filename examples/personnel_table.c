@@ -113,10 +113,10 @@ static const uint16_t pduMap[] = {0};
 /* clang-format on */
 
 /* vyrinit calls this. Each vyrLink... function brings in what a specification needs: its encoding rules, its checks. */
-static void link(VyrGlobal *world) { (void)world; }
+static void linkNeeded(VyrGlobal *world) { (void)world; }
 
 const VyrControlTable personnelTable = {
-    .initFunc = link,
+    .initFunc = linkNeeded,
     .pduTagList = 1,
     .version = VYR_TABLE_VERSION,
     .pduCount = 1,
