@@ -41,7 +41,8 @@ void forgetOwnings(VyrWorldBlock& block)
     clear(&VyrWorldBlock::perBufferMode, &VyrWorldBlock::compressedInput, &VyrWorldBlock::trailingInput);
     clear(&VyrWorldBlock::openTypeInput, &VyrWorldBlock::exerScanner);
     clear(&VyrWorldBlock::nestedCall, &VyrWorldBlock::outerFrames, &VyrWorldBlock::pduOverride);
-    clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared);
+    clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared,
+          &VyrWorldBlock::notes);
     clear(&VyrWorldBlock::activeMemoryHandle, &VyrWorldBlock::pendingMalloc, &VyrWorldBlock::pendingRealloc,
           &VyrWorldBlock::pendingFree);
 }

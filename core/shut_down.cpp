@@ -7,6 +7,7 @@
 #include "core/pointer_set.hpp"
 #include "core/shared_blocks.hpp"
 #include "core/world_life.hpp"
+#include "core/world_notes.hpp"
 #include "vyr/memory.h"
 #include "vyr/print.h"
 #include "vyr/world_block.h"
@@ -64,6 +65,7 @@ void releaseWorld(VyrGlobal& world)
     if (block) {
         if (block->termHook) block->termHook(&world);
         freeRunTimeTables(world);
+        freeNotes(world);
         releaseKindTables(world);
         if (block->runTimeCopy && letGo(block->runTimeCopy)) world.libFree(block->runTimeCopy);
         for (void* own : {block->namespaces, static_cast<void*>(block->extErrMsg), block->scratch}) {

@@ -32,7 +32,13 @@ public:
     // What lay in one block lies in another now. Offsets grow by shift.
     void follow(const void* from, void* to, std::uint32_t shift = 0) const;
 
+    // What was decoded since is thrown away.
+    void forget() const;
+
 private:
+    template <class Change>
+    void change(Change change) const;
+
     const VyrGlobal& world_;
     std::size_t references_ = 0;
     std::size_t openTypes_ = 0;

@@ -11,6 +11,15 @@ namespace {
 
 std::uint64_t unitsInPlace(const Value& value, std::uint64_t units) { return std::min(units, roomInPlace(value.type)); }
 
+// What a NULL in the value table stands for. Lists and strings of any size begin with a length of 0, so hardly any type needs
+// more than there is here; what a larger one gets ends with the memory manager's call.
+const std::uint8_t* zeroOctets(VyrGlobal& world, std::size_t size)
+{
+    alignas(8) static constexpr std::uint8_t zeros[1024]{};
+    if (size <= sizeof zeros) return zeros;
+    return static_cast<const std::uint8_t*>(memory::lockHandle(world, memory::allocHandle(world, size)));
+}
+
 } // namespace
 
 bool standsInSlot(const VyrTypeEntry& type)
@@ -32,6 +41,14 @@ DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& fie
     if (!slot) return {};
     if (*slot == 0) return {true, nullptr};
     return {true, standsInSlot(table.types[field.type]) ? slot : reinterpret_cast<const void*>(*slot)};
+}
+
+Value defaultOf(VyrGlobal& world, const VyrFieldEntry& field)
+{
+    const VyrTypeEntry& type = world.walkTable->types[field.type];
+    const DefaultValue value = defaultValue(*world.walkTable, field);
+    if (value.place) return valueIn(world, type, value.place);
+    return valueAt(world, type, value.exists ? zeroOctets(world, type.size) : nullptr);
 }
 
 EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type)

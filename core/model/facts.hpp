@@ -26,6 +26,9 @@ struct DefaultValue
 };
 DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field);
 
+// The same as a value that can be read; none when there is no DEFAULT.
+Value defaultOf(VyrGlobal& world, const VyrFieldEntry& field);
+
 // The slot of the value table behind it; nullptr when there is none. Pointers and heads of lists stand in the slot itself, of
 // other values the slot holds the address.
 const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field);

@@ -30,8 +30,8 @@ VYR_API void vyrEndScopeInfo(VyrGlobal *world, const VyrTypeEntry *type);
 VYR_API void vyrNewReferenced(VyrGlobal *world, uint16_t field, const VyrTypeEntry *type, void *block, uint32_t offset);
 
 /* For each open type. The result finds the PDU number of its contents, and is freed after that. NULL: nothing is known now.
- * Then the encoding is to be kept, and vyrDecodeRestOfOpenType decodes it if it can; vyrStoreErrorInfo notes the way to
- * the value for its messages. */
+ * Then the encoding is to be kept, and vyrDecodeRestOfOpenType decodes it if it can. vyrStoreErrorInfo does nothing: the way
+ * to the value, for messages, has been noted already. */
 VYR_API void *vyrNewReferencing(VyrGlobal *world, const VyrTypeEntry *type, void *block, uint32_t offset);
 VYR_API int vyrFindPduNumberOfOpenType(VyrGlobal *world, void *reference); /* 0: not to be found */
 VYR_API void vyrFreeReferencing(VyrGlobal *world, void *reference);

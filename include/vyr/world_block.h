@@ -53,12 +53,7 @@ struct VyrWorldBlock
     uint32_t perReuseSize;
     void *perReuseHandle;
     const int32_t *pduOverride; /* PDU number that a nested call's messages name */
-    struct
-    {
-        void **data;
-        void *form;
-        uint16_t width;
-    } pendingContained; /* an encoding made for a contained type; released when the call fails */
+    void *pendingContained;     /* the encoding of a contained value, until it is written; released when the call fails */
     void *keptContained;
     struct
     {
@@ -165,7 +160,8 @@ struct VyrWorldBlock
     VyrRoutine *oerDecKinds;
 
     void *scratch; /* working memory that the library keeps from call to call */
-    void *spareWords[65];
+    void *notes;   /* what decoders have noted of the value that they build */
+    void *spareWords[66];
 };
 
 /* VyrWorldBlock.state */

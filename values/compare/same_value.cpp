@@ -111,26 +111,9 @@ bool sameContents(const Value& a, const OpenTypeParts& x, const Value& b, const 
     return leaveEncoded || sameValue(encodedIn(a), encodedIn(b));
 }
 
-// ---- DEFAULT values ----
-
-// What a NULL in the value table stands for. Lists and strings of any size begin with a length of 0, so hardly any type needs
-// more than there is here; what a larger one gets ends with the memory manager's call.
-const std::uint8_t* zeroOctets(VyrGlobal& world, std::size_t size)
-{
-    alignas(8) static constexpr std::uint8_t zeros[1024]{};
-    if (size <= sizeof zeros) return zeros;
-    return static_cast<const std::uint8_t*>(memory::lockHandle(world, memory::allocHandle(world, size)));
-}
-
-Value defaultOf(VyrGlobal& world, const VyrFieldEntry& field)
-{
-    const VyrTypeEntry& type = world.walkTable->types[field.type];
-    const DefaultValue value = defaultValue(*world.walkTable, field);
-    if (value.place) return valueIn(world, type, value.place);
-    return valueAt(world, type, value.exists ? zeroOctets(world, type.size) : nullptr);
-}
-
 } // namespace
+
+// ---- DEFAULT values ----
 
 Value valueOrDefault(const Value& structure, const VyrFieldEntry& field)
 {

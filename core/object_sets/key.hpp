@@ -1,0 +1,41 @@
+// What the UNIQUE field of an information object is looked up by.
+//
+// INTEGERs and encoded OBJECT IDENTIFIERs are keys, and CHOICEs of them: the codes of operations and errors, the numbers of
+// protocol fields. Values of other types are compared with one another.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "core/model/value.hpp"
+
+namespace vyr {
+
+struct ObjectKey
+{
+    enum class Form : std::uint8_t
+    {
+        none, // the type has no keys
+        badChoice,
+        empty,
+        number,
+        octets
+    };
+
+    Form form = Form::none;
+    std::int64_t alternative = 0; // of a CHOICE
+    std::uint64_t number = 0;
+    std::span<const std::uint8_t> octets{}; // those of the value
+
+    explicit operator bool() const { return form > Form::empty; }
+    friend bool operator==(const ObjectKey& a, const ObjectKey& b)
+    {
+        return a.form == b.form && a.alternative == b.alternative && a.number == b.number &&
+               std::ranges::equal(a.octets, b.octets);
+    }
+};
+
+ObjectKey keyOf(const Value& value);
+
+} // namespace vyr
