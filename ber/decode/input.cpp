@@ -30,6 +30,14 @@ std::int32_t Input::close(void** handle)
     return left;
 }
 
+void Input::closeAfterFailure() noexcept
+{
+    quietly(world_, [&] {
+        void* behind = nullptr;
+        close(&behind);
+    });
+}
+
 // ---- Identifiers and lengths that are not read in place ----
 
 std::uint8_t Input::headerOctet()

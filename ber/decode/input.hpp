@@ -38,6 +38,12 @@ class Input
 {
 public:
     explicit Input(VyrGlobal& world) : world_{world}, gathered_{world} {}
+    ~Input()
+    {
+        if (isOpen_) closeAfterFailure();
+    }
+    Input(const Input&) = delete;
+    Input& operator=(const Input&) = delete;
 
     // handle, length: the application's octets or object, as the memory manager wants them. close tells what follows there, and
     // gives the number of octets left, or -1 when that is unknown.
@@ -138,6 +144,7 @@ private:
         return static_cast<std::uint16_t>((identifier & 0xC0) << 8 | (identifier & 0x1F));
     }
 
+    [[gnu::cold]] void closeAfterFailure() noexcept;
     [[gnu::cold]] Header longHeader();
     std::uint8_t headerOctet();
     std::uint16_t longTag(std::uint8_t identifier);
