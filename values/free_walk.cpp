@@ -100,7 +100,7 @@ private:
     {
         const bool isObject = type.kind == VYR_KIND_OBJECT_FIELD;
         for (const Component component : Components{valueAt(world_, type, at)}) {
-            if (!component.hasValue() || isFromTable(component)) continue;
+            if (hasNoBlocks(*component.type) || !component.hasValue() || isFromTable(component)) continue;
             if (isObject && component.field->flags & VYR_FIELD_ADDITION) continue;
             if (component.type->kind == VYR_KIND_OBJECT_FIELD && component.field->flags & VYR_FIELD_GROUP) continue;
             if (const int result = walk(*component.type, component.place)) return result;
