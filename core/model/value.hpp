@@ -6,8 +6,12 @@
 //
 // The type entries are those of the running call's table, VyrGlobal.walkTable.
 //
-// A value may lie in storage of the memory manager. beginWalk and follow make its parts readable, and they stay so until
-// the walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (locked.hpp) instead.
+// A value may lie in storage of the memory manager. beginWalk and follow make its parts readable, and they stay so until the
+// walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (locked.hpp) instead.
+//
+// Each walker keeps its own switch over the kinds. What lies below it is shared: pieces.hpp reads strings, elements.hpp lists,
+// components.hpp SETs, SEQUENCEs and CHOICEs, arcs.hpp identifiers, each in any form; facts.hpp tells what else the table says
+// of a type; list_builder.hpp makes linked values.
 #pragma once
 
 #include <cstddef>

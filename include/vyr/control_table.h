@@ -231,7 +231,15 @@ typedef struct VyrInfoObjectSet
     uint32_t count; /* kept for sets that change while the program runs */
 } VyrInfoObjectSet;
 
-/* ---- The table ---- */
+/* ---- The table ----
+ *
+ * Names, DEFAULT values and enumerators stand in the value table, an array of pointer-sized slots:
+ *   a component     its name, when it is named; then its DEFAULT value. What is held through a pointer, and the head of a
+ *                   linked list of elements or arcs, stands in the slot itself; of other values the slot holds the address.
+ *                   NULL is a value of zero octets.
+ *   an ENUMERATED   the number of enumerators, the address of their values (int32_t) and, with VYR_TABLE_ENUM_NAMES, a name
+ *                   for each. With VYR_TYPE_EXTENSION_ENUM the same again for those behind the extension mark.
+ */
 
 #define VYR_TABLE_VERSION 15
 #define VYR_NO_TYPE 0xFFFF /* in pduMap: the number has no type */
@@ -288,7 +296,7 @@ VYR_API const char *vyr_typename(const VyrTypeEntry *type);
 /* The name string of the type at an index of the table, attributes included; NULL when there is none. */
 VYR_API const char *vyrGetPDUName(VyrGlobal *world, uint16_t typeIndex);
 
-/* Where the DEFAULT value of a field entry lies; NULL when it has none. */
+/* Where the DEFAULT value of a field entry lies; NULL when it has none, or one of zero octets. */
 VYR_API const void *vyrGetDefaultValue(VyrGlobal *world, uint32_t fieldIndex);
 
 #ifdef __cplusplus
