@@ -40,7 +40,7 @@ Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8
 {
     Input& input = decoder.input;
     // The usual case: all of it lies side by side.
-    const auto length = static_cast<std::uint32_t>(header.length);
+    const auto length = static_cast<std::uint32_t>(header.length());
     if (!header.indefinite() && length <= input.ahead() && head.data() + head.size() == input.window().data()) {
         const std::span<const std::uint8_t> contents = input.contents(length);
         const std::span<const std::uint8_t> octets{head.data(), head.size() + contents.size()};

@@ -17,7 +17,7 @@ inline constexpr std::array<std::uint8_t, 2> endOfContents{};
 template <class Sink>
 void passContents(Input& input, Header header, Sink&& sink)
 {
-    if (!header.indefinite()) return sink.contents(static_cast<std::uint32_t>(header.length));
+    if (!header.indefinite()) return sink.contents(static_cast<std::uint32_t>(header.length()));
     for (std::uint64_t open = 1; open != 0;) {
         if (input.endOfContents()) {
             sink.octets(endOfContents);
@@ -29,7 +29,7 @@ void passContents(Input& input, Header header, Sink&& sink)
         if (inner.indefinite()) {
             ++open;
         } else {
-            sink.contents(static_cast<std::uint32_t>(inner.length));
+            sink.contents(static_cast<std::uint32_t>(inner.length()));
         }
     }
 }

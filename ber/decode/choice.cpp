@@ -29,7 +29,7 @@ public:
     // header: of the alternative.
     void read(Header header)
     {
-        const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag);
+        const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag());
         if (number == 0) return readUnknown(header);
         const VyrFieldEntry& field = fields_[number - 1];
         const VyrTypeEntry& type = decoder_.table.types[field.type];
@@ -53,7 +53,7 @@ private:
     {
         if (const VyrFieldEntry* const holder = unknownHolder(decoder_.table, type_)) return keep(*holder, header);
         if (!(type_.flags & VYR_TYPE_EXTENSIBLE) || isBeforeAdditions(header))
-            report(world_, Row::tagNotRecognized, Detail::tag(header.tag));
+            report(world_, Row::tagNotRecognized, Detail::tag(header.tag()));
         decoder_.skip(header);
     }
 
@@ -64,7 +64,7 @@ private:
         const VyrFieldEntry& last = fields_[type_.count - 1];
         constexpr unsigned number = 0x3FFF;
         return last.flags & VYR_FIELD_ADDITION &&
-               (header.tag & number) < (outermostTag(decoder_.table, decoder_.table.types[last.type]) & number);
+               (header.tag() & number) < (outermostTag(decoder_.table, decoder_.table.types[last.type]) & number);
     }
 
     // The last alternative holds the tag of the unknown one and its whole encoding.
@@ -78,7 +78,7 @@ private:
         const Encoding encoding = keepElement(decoder_, header);
 
         const Target held{decoder_, type, target_.at() + type_.dataOffset};
-        storeUnsigned(world_, held.at() + parts[0].offset, decoder_.table.types[parts[0].type].lenWidth, header.tag);
+        storeUnsigned(world_, held.at() + parts[0].offset, decoder_.table.types[parts[0].type].lenWidth, header.tag());
         std::uint8_t* const kept = held.at() + parts[1].offset;
         storeUnsigned(world_, kept, encodingType.lenWidth, encoding.length, Row::sizeTooLong);
         store<void*>(kept + encodingType.dataOffset, encoding.handle);

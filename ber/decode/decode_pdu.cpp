@@ -93,8 +93,8 @@ int DecodeCall::identify(const Call& call, Header header) const
     const VyrControlTable& table = *world_.walkTable;
     const bool isGiven = pdu_ != 0 && (table.flags & VYR_TABLE_PDU_BEFORE_TAG);
     if (isGiven || call.nested || table.pduTagList < 0) return pdu_;
-    const unsigned pdu = findTag(table.tags, table.pduTagList, header.tag);
-    if (pdu == 0) raise(world_, Row::pduTagNotRecognized, Detail::tag(header.tag));
+    const unsigned pdu = findTag(table.tags, table.pduTagList, header.tag());
+    if (pdu == 0) raise(world_, Row::pduTagNotRecognized, Detail::tag(header.tag()));
     return static_cast<int>(pdu);
 }
 
@@ -102,15 +102,14 @@ int DecodeCall::identify(const Call& call, Header header) const
 Header withFormOf(const Decoder& decoder, const VyrTypeEntry& type, Header header)
 {
     if (decoder.table.tags[type.tagIndex] != 1 || kindInfo(type).isString() || header.indefinite()) return header;
-    header.constructed = holdsValues(type.kind) || hasNoTagOfItsKind(type);
-    return header;
+    return {header.tag(), holdsValues(type.kind) || hasNoTagOfItsKind(type), header.length()};
 }
 
 void DecodeCall::decode(Call& call)
 {
     Decoder& decoder = *decoder_;
     Header header = decoder.input.header();
-    decoder.input.beginPdu(header.length);
+    decoder.input.beginPdu(header.length());
     const int pdu = identify(call, header);
     call.top.number = world_.pduNumber = pdu;
     const VyrTypeEntry* const type = findContentsPdu(world_, decoder.table, pdu);

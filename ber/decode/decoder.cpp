@@ -13,9 +13,9 @@ namespace {
 
 void readNothing(Decoder& decoder, const VyrTypeEntry&, Header, std::uint8_t*) { raise(decoder.world, Row::impossible, 4); }
 
-constexpr std::array<Reader*, VYR_KIND_COUNT> readersByKind()
+constexpr auto readersByKind()
 {
-    std::array<Reader*, VYR_KIND_COUNT> table{};
+    std::array<Reader*, 256> table{};
     table.fill(readNothing);
     const auto set = [&table](Reader* reader, std::initializer_list<int> kinds) {
         for (const int kind : kinds) table[kind] = reader;
@@ -71,7 +71,7 @@ bool sizesItself(const VyrTypeEntry& type)
 
 } // namespace
 
-constinit const std::array<Reader*, VYR_KIND_COUNT> readers = readersByKind();
+constinit const std::array<Reader*, 256> readers = readersByKind();
 
 Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
     : world{world},
@@ -101,8 +101,8 @@ void* Decoder::wholeValue(const VyrTypeEntry& type, Header header)
 void Decoder::checkTag(const VyrTypeEntry& type, Header header)
 {
     const std::uint16_t expected = outermostTag(table, type);
-    if (expected != 0 && header.tag != expected && !has(IGNORE_PDU_TAG))
-        raise(world, Row::pduTagMismatch, Detail::tag(header.tag, expected));
+    if (expected != 0 && header.tag() != expected && !has(IGNORE_PDU_TAG))
+        raise(world, Row::pduTagMismatch, Detail::tag(header.tag(), expected));
 }
 
 bool Decoder::mayMakeObject(const VyrTypeEntry& type) const
@@ -127,7 +127,7 @@ void Decoder::behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry
 {
     if (tags.empty()) return readerOf(type)(*this, type, header, place);
     inside(header, [&](Header next) {
-        if (next.tag != tags[0]) report(world, Row::tagMismatch, Detail::tag(next.tag, tags[0]));
+        if (next.tag() != tags[0]) report(world, Row::tagMismatch, Detail::tag(next.tag(), tags[0]));
         behindTags(tags.subspan(1), type, next, place);
     });
 }

@@ -24,8 +24,8 @@ namespace vyr::ber {
 // A block of the value: its handle, and where it can be written meanwhile.
 struct Block
 {
-    void* handle = nullptr;
-    std::uint8_t* at = nullptr;
+    void* handle;
+    std::uint8_t* at;
 };
 
 class Decoder
@@ -46,9 +46,9 @@ public:
     // The contents of a value that must not be constructed, in one piece. Good until something else is read.
     std::span<const std::uint8_t> primitive(Header header)
     {
-        if (header.constructed) [[unlikely]]
+        if (header.constructed()) [[unlikely]]
             raise(world, Row::primitiveExpected);
-        return input.contents(static_cast<std::uint32_t>(header.length));
+        return input.contents(static_cast<std::uint32_t>(header.length()));
     }
 
     // Passes over an element whose header has been read.
@@ -58,10 +58,11 @@ public:
     template <class Read>
     void inside(Header header, Read&& read)
     {
-        if (!header.constructed) raise(world, Row::constructedExpected);
-        Contents contents{input, header.length};
-        if (!contents.more()) raiseEmptyTag(header);
-        read(input.header());
+        if (!header.constructed()) raise(world, Row::constructedExpected);
+        Contents contents{input, header.length()};
+        Header inner;
+        if (!contents.next(inner)) raiseEmptyTag(header);
+        read(inner);
         contents.end();
     }
 
@@ -88,7 +89,7 @@ public:
     bool tracing;              // the reader of a primitive value tells the trace its text
     bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
     Input input;
-    Block block;                            // the innermost, in which the place of a value lies
+    Block block{};                          // the innermost, in which the place of a value lies
     void* root = nullptr;                   // of the value that stands alone
     const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at
 

@@ -18,7 +18,7 @@ void Input::open(void* handle, std::uint32_t length)
     blockSize_ = length;
     isOpen_ = true;
     block_ = vyrOpenDecoderInput(&world_, &handle_, &blockSize_);
-    useBlock(0);
+    useBlock(0, unlimited);
 }
 
 std::int32_t Input::close(void** handle)
@@ -50,7 +50,8 @@ Header Input::longHeader()
 {
     longHeaderSize_ = 0;
     const std::uint8_t identifier = headerOctet();
-    const std::uint16_t tag = (identifier & 0x1F) == 0x1F ? longTag(identifier) : tagOf(identifier);
+    const std::uint16_t tag =
+        (identifier & 0x1F) == 0x1F ? longTag(identifier) : static_cast<std::uint16_t>(identifiers[identifier]);
     const std::int32_t length = longLength(headerOctet());
     longHeaderEnd_ = position();
 
@@ -101,15 +102,13 @@ std::int32_t Input::longLength(std::uint8_t first)
 
 void Input::refill()
 {
-    if (position() == limit_) {
-        if (limit_ == pduLimit_) raise(world_, Row::pduIncomplete, 0);
-        raise(world_, Row::inconsistentLengths);
-    }
+    const std::uint64_t left = beyond_;
+    if (left == 0) raise(world_, position() == pduEndsAt_ ? Row::pduIncomplete : Row::inconsistentLengths, 0);
     blockStartsAt_ += blockSize_;
     blockSize_ = 0;
-    useBlock(0);
+    useBlock(0, left);
     block_ = nextDecoderInput(world_, &handle_, &blockSize_);
-    useBlock(0);
+    useBlock(0, left);
 }
 
 void Input::requireLeft(std::uint32_t length)
@@ -151,7 +150,7 @@ void Input::skipFar(std::uint32_t length)
 
 std::optional<std::uint32_t> Input::countElements() const
 {
-    if (position() + ahead() != limit_) return std::nullopt;
+    if (beyond_ != 0) return std::nullopt;
     std::uint32_t count = 0;
     for (const std::uint8_t* at = at_; at != end_; ++count) {
         if (end_ - at < 2 || (*at & 0x1F) == 0x1F) return std::nullopt;
@@ -172,12 +171,12 @@ std::optional<std::uint32_t> Input::countElements() const
 bool Input::endOfContents()
 {
     if (at_ == end_) {
-        if (position() == limit_) raise(world_, Row::eocExpected);
+        if (beyond_ == 0) raise(world_, Row::eocExpected);
         refill();
     }
     if (*at_ != 0) return false;
     ++at_;
-    if (position() == limit_) raise(world_, Row::inconsistentLengths);
+    if (left() == 0) raise(world_, Row::inconsistentLengths);
     if (octet() == 0) return true;
     report(world_, Row::nonStandardEoc);
     raise(world_, Row::eocExpected);
@@ -216,13 +215,23 @@ void Input::beginLending()
 void Input::endLending(const std::uint8_t* block)
 {
     isLent_ = false;
+    const std::uint64_t leftBefore = left();
+    const std::uint64_t positionBefore = position();
     // The world counts the octets before the block, in 32 bits.
     blockStartsAt_ += static_cast<std::uint32_t>(world_.octetCount - static_cast<std::uint32_t>(blockStartsAt_));
     if (block) block_ = block;
-    useBlock(lentPosition_);
+    const std::uint64_t read = blockStartsAt_ + lentPosition_ - positionBefore;
+    useBlock(lentPosition_, leftBefore - read);
 }
 
 // ---- The contents of constructed encodings ----
+
+bool Contents::more()
+{
+    if (!indefinite_) return input_.left() != 0;
+    if (!ended_) ended_ = input_.endOfContents();
+    return !ended_;
+}
 
 void Contents::raiseTooLong() { raise(input_.world_, Row::inconsistentLengths); }
 void Contents::raiseUnread() { raise(input_.world_, indefinite_ ? Row::eocExpected : Row::inconsistentLengths); }

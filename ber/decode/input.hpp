@@ -4,8 +4,7 @@
 //     const auto octets = input.contents(header.length);      // a primitive value in one piece, or
 //
 //     Contents contents{input, header.length};                // what a constructed encoding holds
-//     while (contents.more()) element(input.header());
-//     contents.end();
+//     while (contents.next(header)) element(header);
 //
 // All reading goes through a window: what is left of the memory manager's block, and no more of it than the innermost definite
 // length around allows. So no element reads beyond the one that holds it, and a length beyond it is refused before anything is
@@ -25,13 +24,28 @@
 namespace vyr::ber {
 
 // Identifier and length octets. A primitive encoding always has a definite length.
-struct Header
+class Header
 {
-    std::uint16_t tag; // class << 14 | number, as in the control table
-    bool constructed;
-    std::int32_t length; // of the contents; -1: they end with end-of-contents octets
+public:
+    Header() = default;
+    constexpr Header(std::uint16_t tag, bool constructed, std::int32_t length)
+        : bits_{std::uint64_t{static_cast<std::uint32_t>(length)} << 32 | std::uint32_t{constructed} << 16 | tag}
+    {
+    }
 
-    bool indefinite() const { return length < 0; }
+    constexpr std::uint16_t tag() const
+    {
+        return static_cast<std::uint16_t>(bits_);
+    } // class << 14 | number, as in the control table
+    constexpr bool constructed() const { return (bits_ >> 16 & 1) != 0; }
+    constexpr std::int32_t length() const { return static_cast<std::int32_t>(bits_ >> 32); } // -1: up to end-of-contents octets
+    constexpr bool indefinite() const { return length() < 0; }
+
+private:
+    friend class Input;
+    static constexpr std::uint32_t unusual = 0x800000;
+
+    std::uint64_t bits_; // a register, which the compiler would not make of members
 };
 
 class Input
@@ -55,15 +69,23 @@ public:
 
     Header header()
     {
-        if (end_ - at_ >= 2) [[likely]] {
-            const std::uint8_t identifier = at_[0];
-            const std::uint8_t length = at_[1];
-            if (identifier != 0 && (identifier & 0x1F) != 0x1F && length < 0x80) [[likely]] {
-                at_ += 2;
-                return {tagOf(identifier), (identifier & 0x20) != 0, length};
-            }
-        }
-        return longHeader();
+        Header header;
+        return readPlain(header) ? header : longHeader();
+    }
+
+    // The usual header: one octet for the tag, one for the length.
+    bool readPlain(Header& header)
+    {
+        const std::uint8_t* const at = at_;
+        if (end_ - at < 2) [[unlikely]]
+            return false;
+        const std::uint32_t identifier = identifiers[at[0]];
+        const std::uint32_t length = at[1];
+        if ((identifier >> 16 | length) & 0x80) [[unlikely]]
+            return false;
+        at_ = at + 2;
+        header.bits_ = std::uint64_t{length} << 32 | identifier;
+        return true;
     }
 
     // The octets of the header read last. Good until something else is read.
@@ -106,10 +128,13 @@ public:
     std::uint64_t position() const { return blockStartsAt_ + static_cast<std::uint64_t>(at_ - block_); }
 
     // Octets up to the end of the innermost definite length, whether they will come or not.
-    std::uint64_t left() const { return limit_ - position(); }
+    std::uint64_t left() const { return ahead() + beyond_; }
 
     // Everything from here on belongs to a PDU of this length. Its end is reported in another way than that of its parts.
-    void beginPdu(std::int32_t length) { pduLimit_ = length < 0 ? unlimited : position() + static_cast<std::uint32_t>(length); }
+    void beginPdu(std::int32_t length)
+    {
+        pduEndsAt_ = length < 0 ? unlimited : position() + static_cast<std::uint32_t>(length);
+    }
 
     // How many elements there are up to the end of the innermost definite length, told from their headers alone. Nothing when
     // that end is not in the window, or an element is out of the ordinary.
@@ -136,13 +161,19 @@ public:
 private:
     friend class Contents;
 
-    static constexpr std::uint64_t unlimited = UINT64_MAX;
-    static constexpr std::size_t longestHeader = 130;
+    // What the first octet of an element says, as in a header. Zeros and tags above 30 need a closer look.
+    static constexpr std::array<std::uint32_t, 256> identifiers = [] {
+        std::array<std::uint32_t, 256> all{};
+        for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
+            const std::uint32_t number = octet & 0x1F;
+            all[octet] = (octet & 0xC0) << 8 | number | (octet & 0x20) << 11;
+            if (octet == 0 || number == 0x1F) all[octet] |= Header::unusual;
+        }
+        return all;
+    }();
 
-    static constexpr std::uint16_t tagOf(std::uint8_t identifier)
-    {
-        return static_cast<std::uint16_t>((identifier & 0xC0) << 8 | (identifier & 0x1F));
-    }
+    static constexpr std::uint64_t unlimited = INT64_MAX;
+    static constexpr std::size_t longestHeader = 130;
 
     [[gnu::cold]] void closeAfterFailure() noexcept;
     [[gnu::cold]] Header longHeader();
@@ -161,28 +192,31 @@ private:
     void endLending(const std::uint8_t* block);
 
     // Goes on in the current block.
-    void useBlock(std::uint32_t position)
+    void useBlock(std::uint32_t position, std::uint64_t left)
     {
         at_ = block_ + position;
-        setLimit(limit_);
+        blockEnd_ = block_ + blockSize_;
+        setLeft(left);
     }
-    void setLimit(std::uint64_t limit)
+    void setLeft(std::uint64_t left)
     {
-        limit_ = limit;
-        const std::uint64_t blockEndsAt = blockStartsAt_ + blockSize_;
-        end_ = block_ + (limit < blockEndsAt ? limit - blockStartsAt_ : blockSize_);
+        const auto inBlock = static_cast<std::uint64_t>(blockEnd_ - at_);
+        const std::uint64_t readable = left < inBlock ? left : inBlock;
+        end_ = at_ + readable;
+        beyond_ = left - readable;
     }
 
-    // The window. Positions count from the start of the input.
+    // The window, and what follows it up to the end of the innermost definite length.
     const std::uint8_t* at_ = nullptr;
     const std::uint8_t* end_ = nullptr;
-    std::uint64_t limit_ = unlimited; // where the innermost definite length ends
-    std::uint64_t pduLimit_ = unlimited;
+    const std::uint8_t* blockEnd_ = nullptr;
+    std::uint64_t beyond_ = unlimited;
 
-    // The block that it lies in.
+    // The block that it lies in. Positions count from the start of the input.
     const std::uint8_t* block_ = nullptr;
     std::uint32_t blockSize_ = 0;
     std::uint64_t blockStartsAt_ = 0;
+    std::uint64_t pduEndsAt_ = unlimited;
 
     VyrGlobal& world_;
     void* handle_ = nullptr;
@@ -201,45 +235,48 @@ class Contents
 {
 public:
     // length: of the header. Raises row 102 when it is more than the encoding around has left.
-    Contents(Input& input, std::int32_t length) : input_{input}, outerLimit_{input.limit_}, indefinite_{length < 0}
+    Contents(Input& input, std::int32_t length) : input_{input}, indefinite_{length < 0}
     {
-        if (!indefinite_) narrow(static_cast<std::uint32_t>(length));
+        if (indefinite_) return;
+        const std::uint64_t left = input.left();
+        const auto own = static_cast<std::uint32_t>(length);
+        if (own > left) [[unlikely]]
+            raiseTooLong();
+        behind_ = left - own;
+        input.setLeft(own);
     }
     ~Contents()
     {
-        if (!indefinite_) input_.setLimit(outerLimit_);
+        if (!indefinite_) input_.setLeft(input_.left() + behind_);
     }
     Contents(const Contents&) = delete;
     Contents& operator=(const Contents&) = delete;
 
-    // Whether another element follows. Once it says no, the end-of-contents octets have been read.
-    bool more()
-    {
-        if (input_.at_ != input_.end_ && (!indefinite_ || *input_.at_ != 0)) [[likely]]
-            return true;
-        return indefinite_ ? moreBeforeEnd() : input_.position() != input_.limit_;
-    }
+    // Reads the header of the next element. Once there is none, the end-of-contents octets have been read.
+    bool next(Header& header) { return input_.readPlain(header) || readUnusual(header); }
+
+    // Whether another element follows.
+    bool more();
 
     // What was read has to be all: row 102 or 118.
     void end()
     {
-        if (!ended_ && more()) [[unlikely]]
+        if (more()) [[unlikely]]
             raiseUnread();
     }
 
 private:
-    void narrow(std::uint32_t length)
+    [[gnu::cold]] bool readUnusual(Header& header)
     {
-        if (length > input_.ahead() && length > input_.left()) [[unlikely]]
-            raiseTooLong();
-        input_.setLimit(input_.position() + length);
+        if (!more()) return false;
+        header = input_.longHeader();
+        return true;
     }
-    [[gnu::cold]] bool moreBeforeEnd() { return !ended_ && !(ended_ = input_.endOfContents()); }
     [[noreturn, gnu::cold]] void raiseTooLong();
     [[noreturn, gnu::cold]] void raiseUnread();
 
     Input& input_;
-    std::uint64_t outerLimit_;
+    std::uint64_t behind_; // what the encoding around has left behind this one
     bool indefinite_;
     bool ended_ = false;
 };

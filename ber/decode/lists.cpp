@@ -42,19 +42,19 @@ public:
     template <class PlaceOf>
     void read(PlaceOf&& placeOf)
     {
-        while (contents_.more()) {
-            const Header header = decoder_.input.header();
+        Header header;
+        while (next(header)) {
             ++number_;
-            if ((tag_ != 0 && header.tag != tag_) || kept_ == limit_) [[unlikely]] {
+            if ((tag_ != 0 && header.tag() != tag_) || kept_ == limit_) [[unlikely]] {
                 passOver(header);
                 continue;
             }
             std::uint8_t* const place = placeOf(kept_);
             part_.enter(nullptr, number_, elementType_);
             decoder_.value(elementType_, header, place);
-            part_.leave();
             ++kept_;
         }
+        part_.leave();
         if (isOver_) [[unlikely]]
             raise(world_, Row::sizeOfString, limit_ + number_ - kept_);
     }
@@ -67,19 +67,28 @@ public:
     void storeCount(std::uint8_t* value) const { storeUnsigned(world_, value, type_.lenWidth, kept_, Row::sizeTooLong); }
 
 private:
+    bool next(Header& header)
+    {
+        if (decoder_.input.readPlain(header)) [[likely]]
+            return true;
+        part_.leave();
+        return contents_.next(header);
+    }
+
     std::int32_t constructedLength(Header header) const
     {
-        if (!header.constructed) [[unlikely]]
+        if (!header.constructed()) [[unlikely]]
             raise(world_, Row::constructedExpected);
-        return header.length;
+        return header.length();
     }
 
     [[gnu::cold]] void passOver(Header header)
     {
-        const bool isReported = header.tag == 0 && !header.constructed;
-        const bool fits = tag_ == 0 || header.tag == tag_;
+        const bool isReported = header.tag() == 0 && !header.constructed();
+        const bool fits = tag_ == 0 || header.tag() == tag_;
+        part_.leave();
         part_.name(nullptr, number_);
-        if (!fits && !isReported) report(world_, Row::tagMismatch, Detail::tag(header.tag, tag_));
+        if (!fits && !isReported) report(world_, Row::tagMismatch, Detail::tag(header.tag(), tag_));
         if (fits && !(type_.flags & VYR_TYPE_EXTENSIBLE) && !hasKeepCount_) isOver_ = true;
         decoder_.skip(header);
     }

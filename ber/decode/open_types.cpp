@@ -115,13 +115,14 @@ private:
 template <class Read>
 bool readInside(Decoder& decoder, Header header, Read&& read)
 {
-    Contents contents{decoder.input, header.length};
-    if (!contents.more()) return false;
-    read(decoder.input.header());
-    if (!contents.more()) return true;
+    Contents contents{decoder.input, header.length()};
+    Header inner;
+    if (!contents.next(inner)) return false;
+    read(inner);
+    if (!contents.next(inner)) return true;
     report(decoder.world, Row::notSingleType);
-    do decoder.skip(decoder.input.header());
-    while (contents.more());
+    do decoder.skip(inner);
+    while (contents.next(inner));
     return true;
 }
 
@@ -237,7 +238,7 @@ struct HeaderOctets
 HeaderOctets headerWithTag(Header header, std::uint16_t tag)
 {
     HeaderOctets octets;
-    const unsigned first = (tag >> 8 & 0xC0) | (header.constructed ? 0x20 : 0);
+    const unsigned first = (tag >> 8 & 0xC0) | (header.constructed() ? 0x20 : 0);
     const unsigned number = tag & 0x3FFF;
     if (number < 31) {
         octets.put(first | number, 1);
@@ -246,7 +247,7 @@ HeaderOctets headerWithTag(Header header, std::uint16_t tag)
         if (number >= 0x80) octets.put(0x80 | number >> 7, 1);
         octets.put(number & 0x7F, 1);
     }
-    const auto length = static_cast<std::uint32_t>(header.length);
+    const auto length = static_cast<std::uint32_t>(header.length());
     if (header.indefinite()) {
         octets.put(0x80, 1);
     } else if (length < 0x80) {
@@ -274,12 +275,13 @@ void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, con
     if (decoder.has(IGNORE_DEFER_DECODING)) {
         decoder.world.frames->type = &held;
         isThere = readHeld([&](Header inner) {
-            if (isInside && tag != 0 && inner.tag != tag) report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag, tag));
+            if (isInside && tag != 0 && inner.tag() != tag)
+                report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag(), tag));
             target.setDecoded(decoder.wholeValue(held, inner));
         });
     } else {
         isThere = readHeld([&](Header inner) {
-            const bool isReplaced = !isInside && tag != 0 && inner.tag != tag;
+            const bool isReplaced = !isInside && tag != 0 && inner.tag() != tag;
             const HeaderOctets own = headerWithTag(inner, tag);
             target.setEncoding(keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
         });

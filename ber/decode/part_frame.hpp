@@ -1,11 +1,14 @@
 // The frames of the parts of a SET, SEQUENCE, CHOICE or list, made once for all of them.
 //
 //     PartFrame part{world, VYR_FRAME_FIELD};
-//     part.enter(&field, number, fieldType);
-//     decoder.value(...);
-//     part.leave();                     what is wrong between the parts is a matter of the whole
+//     while (...) {
+//         part.enter(&field, number, fieldType);
+//         decoder.value(...);
+//     }
+//     part.leave();
 //
-// A failure leaves the frames as they are, for the message: runCall puts them back.
+// What is wrong between the parts is a matter of the whole, so whoever reports it leaves first. A failure leaves the frames as
+// they are, for the message: runCall puts them back.
 #pragma once
 
 #include <cstdint>

@@ -51,12 +51,10 @@ Reader readOpenType;
 // counts.
 std::span<const std::uint16_t> tagsAround(Decoder& decoder, const VyrTypeEntry& deferred);
 
-extern const std::array<Reader*, VYR_KIND_COUNT> readers;
+// By kind, of which an octet tells enough.
+extern const std::array<Reader*, 256> readers;
 
-inline Reader* readerOf(const VyrTypeEntry& type)
-{
-    return readers[type.kind < VYR_KIND_COUNT ? type.kind : std::uint32_t{VYR_KIND_SKIPPED}];
-}
+inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<std::uint8_t>(type.kind)]; }
 
 inline void Decoder::value(const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {

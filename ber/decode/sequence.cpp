@@ -17,18 +17,28 @@ public:
     void read()
     {
         const std::uint16_t* const tags = decoder_.table.tags;
-        const unsigned listed = hasLists() ? type_.count : 0;
-        while (contents_.more()) {
-            const Header header = decoder_.input.header();
-            // The first tag that may come next is mostly the one that comes.
-            const std::uint16_t* const list = next_ <= listed ? tags + lists_[next_ - 1] : tags;
-            const bool fits = list != tags && list[0] != 0 && list[1] == header.tag && list[2] != 0;
-            const unsigned number = fits ? list[2] : find(header);
+        const VyrTypeEntry* const types = decoder_.table.types;
+        const unsigned plain = decoder_.tracing ? 0 : type_.count;
+        Header header;
+        while (next(header)) {
+            // Mostly the next component comes, and is mandatory, and has one tag.
+            if (next_ <= plain) [[likely]] {
+                const VyrFieldEntry& field = this->field(next_);
+                const VyrTypeEntry& type = types[field.type];
+                const std::uint16_t* const own = tags + type.tagIndex;
+                if (own[0] == 1 && own[1] == header.tag() && !(field.flags & special)) {
+                    part_.enter(&field, next_++, type);
+                    readerOf(type)(decoder_, type, header, target_.at() + field.offset);
+                    continue;
+                }
+            }
+            const unsigned number = find(header);
             if (number == 0) continue;
             hasGaps_ |= number != next_;
             next_ = number + 1;
             component(number, header);
         }
+        part_.leave();
         if (hasGaps_ || next_ <= type_.count) complete();
         finishUnknown();
     }
@@ -38,8 +48,9 @@ private:
     bool hasLists() const { return (type_.dataOffset & 0xF800) == 0; }
     const std::uint16_t* componentTags() const { return world_.block->extParms->componentTags + type_.subKind; }
 
-    // The component that an element belongs to, where that is not plain. 0: to none, and it was dealt with.
-    [[gnu::cold]] unsigned find(Header header);
+    // The component that an element belongs to. 0: to none, and it was dealt with.
+    unsigned find(Header header);
+    unsigned findUnusual(Header header);
     unsigned search(std::uint16_t tag) const;
     unsigned searchComponentTags(std::uint16_t tag) const;
     void passUnknown(Header header, unsigned holder);
@@ -59,7 +70,18 @@ private:
 
 unsigned SequenceReader::find(Header header)
 {
-    if (header.tag == 0 && !header.constructed) { // reported already
+    // The first tag that may come next is mostly the one that comes.
+    if (next_ <= type_.count && hasLists() && lists_[next_ - 1] != 0) {
+        const std::uint16_t* const list = decoder_.table.tags + lists_[next_ - 1];
+        if (list[0] != 0 && list[1] == header.tag() && list[2] != 0) return list[2];
+    }
+    return findUnusual(header);
+}
+
+unsigned SequenceReader::findUnusual(Header header)
+{
+    part_.leave();
+    if (header.tag() == 0 && !header.constructed()) { // reported already
         decoder_.skip(header);
         return 0;
     }
@@ -68,7 +90,7 @@ unsigned SequenceReader::find(Header header)
     if (next_ <= type_.count) {
         const VyrFieldEntry& expected = field(next_);
         if (!isRemoved(expected) && hasAnyTag(decoder_.table, typeOf(expected))) return next_;
-        if (const unsigned number = search(header.tag)) return number;
+        if (const unsigned number = search(header.tag())) return number;
     }
     if (isExtensible()) {
         passUnknown(header, holder);
@@ -159,7 +181,6 @@ void SequenceReader::refuseAt(unsigned position, Header header)
     }
     part_.enter(&field(number), number, typeOf(field(number)));
     refuse(header, expected);
-    part_.leave();
 }
 
 // ---- What did not come ----

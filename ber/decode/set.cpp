@@ -36,8 +36,8 @@ public:
 
     void read()
     {
-        while (contents_.more()) {
-            const Header header = decoder_.input.header();
+        Header header;
+        while (next(header)) {
             const unsigned number = find(header);
             if (number == 0) continue;
             if (seen_.has(number)) {
@@ -48,6 +48,7 @@ public:
             seen_.add(number);
             component(number, header);
         }
+        part_.leave();
         fillDefaults();
         finishUnknown();
         for (unsigned number = 1; number <= type_.count; ++number)
@@ -59,10 +60,11 @@ private:
     // 0: the element belongs to no component, and was dealt with.
     unsigned find(Header header)
     {
-        if (const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag)) return number;
+        if (const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag())) return number;
+        part_.leave();
         const VyrFieldEntry* const unknown = unknownHolder(decoder_.table, type_);
         if (type_.count == 1 && !unknown && !isRemoved(field(1)) && hasAnyTag(decoder_.table, typeOf(field(1)))) return 1;
-        if (header.tag == 0 && !header.constructed) { // reported already
+        if (header.tag() == 0 && !header.constructed()) { // reported already
             decoder_.skip(header);
         } else if (!isExtensible()) {
             part_.name(nullptr, 0);

@@ -4,20 +4,23 @@
 
 namespace vyr::ber {
 
-bool StructureReader::prepare(const VyrFieldEntry& field, unsigned number, Header header)
+void StructureReader::specialComponent(const VyrFieldEntry& field, unsigned number, Header header)
 {
     if (isRemoved(field)) [[unlikely]] {
         report(Row::removedFieldValue, number);
-        decoder_.skip(header);
-        return false;
+        return decoder_.skip(header);
     }
-    markPresent(field);
-    return true;
+    if (field.flags & VYR_FIELD_MAY_BE_ABSENT) markPresent(field);
+    const VyrTypeEntry& type = typeOf(field);
+    std::uint8_t* const place = target_.at() + field.offset;
+    part_.enter(&field, number, type);
+    decoder_.value(type, header, place);
+    noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
 }
 
 void StructureReader::refuse(Header header, std::uint16_t expected)
 {
-    vyr::report(world_, expected ? Row::tagMismatch : Row::tagNotRecognized, Detail::tag(header.tag, expected));
+    vyr::report(world_, expected ? Row::tagMismatch : Row::tagNotRecognized, Detail::tag(header.tag(), expected));
     decoder_.skip(header);
 }
 
@@ -30,7 +33,6 @@ void StructureReader::addUnknown(unsigned holder, Header header)
     }
     part_.enter(&field, holder, typeOf(field));
     unknown_->add(header);
-    part_.leave();
 }
 
 } // namespace vyr::ber

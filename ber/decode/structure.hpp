@@ -45,21 +45,30 @@ protected:
     }
     bool isExtensible() const { return (type_.flags & VYR_TYPE_EXTENSIBLE) != 0; }
 
+    // Components with more to them than their values.
+    static constexpr unsigned special = VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT | VYR_FIELD_REFERENCED;
+
+    // The header of the next element.
+    bool next(Header& header)
+    {
+        if (decoder_.input.readPlain(header)) [[likely]]
+            return true;
+        part_.leave();
+        return contents_.next(header);
+    }
+
     void component(unsigned number, Header header)
     {
         const VyrFieldEntry& field = this->field(number);
+        if (field.flags & special) return specialComponent(field, number, header);
         const VyrTypeEntry& type = typeOf(field);
-        constexpr unsigned special = VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT;
-        if ((field.flags & special) != 0 && !prepare(field, number, header)) return;
-        std::uint8_t* const place = target_.at() + field.offset;
         part_.enter(&field, number, type);
-        decoder_.value(type, header, place);
-        part_.leave();
-        noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
+        decoder_.value(type, header, target_.at() + field.offset);
     }
 
     void report(Row row, unsigned number)
     {
+        part_.leave();
         part_.name(&field(number), number);
         vyr::report(world_, row, number);
     }
@@ -91,19 +100,17 @@ protected:
 private:
     static std::int32_t constructedLength(Decoder& decoder, Header header)
     {
-        if (!header.constructed) [[unlikely]]
+        if (!header.constructed()) [[unlikely]]
             raise(decoder.world, Row::constructedExpected);
-        return header.length;
+        return header.length();
     }
 
+    void specialComponent(const VyrFieldEntry& field, unsigned number, Header header);
     void markPresent(const VyrFieldEntry& field)
     {
         if (field.presenceBit < 0) return;
         setPresenceBit(target_.at(), static_cast<unsigned>(field.presenceBit), type_.lenWidth);
     }
-
-    // False: the component was removed from the specification, and is passed over.
-    bool prepare(const VyrFieldEntry& field, unsigned number, Header header);
 
     const RelationScope scope_;
 
