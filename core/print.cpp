@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <memory>
 #include <new>
+#include <string_view>
 #include <tuple>
 
 #include "core/argument_words.hpp"
@@ -50,6 +51,13 @@ int printToStream(std::FILE* stream, const char* format, std::va_list arguments)
     return written ? text.length() : -1;
 }
 
+int printToMemory(TextOut& target, const char* format, std::va_list arguments)
+{
+    const FormattedText text{format, arguments};
+    if (text.length() > 0) target << std::string_view{text.get(), static_cast<std::size_t>(text.length())};
+    return text.length();
+}
+
 // Calls a print routine with ten words behind the format.
 template <class Target>
 int printByRoutine(int (*routine)(Target*, const char*, ...), Target* target, const char* format, std::va_list arguments)
@@ -67,6 +75,7 @@ int printByRoutine(int (*routine)(Target*, const char*, ...), Target* target, co
 
 int printText(VyrGlobal& world, const char* format, std::va_list arguments)
 {
+    if (world.printBufScratch) return printToMemory(*static_cast<TextOut*>(world.printBufScratch), format, arguments);
     if (world.traceWindow && world.tempTraceFile && traceWindow.print) return traceWindow.print(world, format, arguments);
     if (!world.printStream) return 0;
     if (world.controlTable) {

@@ -1,8 +1,10 @@
-// Where printed text goes, for the trace window. All others call vyrPrint.
+// Where printed text goes, for the trace window and for printing into memory. All others call vyrPrint.
 #pragma once
 
 #include <cstdarg>
 
+#include "core/text_out.hpp"
+#include "core/undo.hpp"
 #include "vyr/print.h"
 
 namespace vyr {
@@ -11,6 +13,16 @@ namespace vyr {
 // without a print stream prints in its window only. Returns what the destination returns, the number of characters for a
 // stream.
 int printText(VyrGlobal& world, const char* format, std::va_list arguments);
+
+// For the length of a scope all printed text goes into memory instead.
+class PrintInto
+{
+public:
+    PrintInto(VyrGlobal& world, TextOut& text) : target_{world.printBufScratch, &text} {}
+
+private:
+    Restore<void*> target_;
+};
 
 // What printing asks of the trace window. Whoever brings the window sets these; worlds have none before.
 struct TraceWindow

@@ -23,6 +23,7 @@
 #include "vyr/flags.h"
 #include "vyr/link.h"
 #include "vyr/memory.h"
+#include "vyr/memory_handles.h"
 #include "vyr/memory_manager.h"
 #include "vyr/messages.h"
 #include "vyr/object_sets.h"

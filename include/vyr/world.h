@@ -170,7 +170,7 @@ struct VyrGlobal
     uint32_t decoding; /* 1 while a decoder runs */
     uint32_t perFirstError;
     uint32_t printDepth;
-    void *printBufScratch;
+    void *printBufScratch; /* not NULL: takes printed text instead of the print stream */
     char *printBufCursor;
     uint32_t printBufRoom;
 

@@ -141,6 +141,7 @@ bool nameValues(TableRecords& records, const Type& type, VyrTypeEntry& entry)
 {
     if (type.namedNumbers.empty()) return true;
     switch (entry.lenWidth) {
+        case 0: // a fixed BIT STRING has no length
         case 1: entry.index = valueTable<std::int8_t>(records, type.namedNumbers); break;
         case 2: entry.index = valueTable<std::int16_t>(records, type.namedNumbers); break;
         case 4: entry.index = valueTable<std::int32_t>(records, type.namedNumbers); break;

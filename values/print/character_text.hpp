@@ -1,0 +1,68 @@
+// Character strings in value notation (X.680 41). Characters that can't be shown become numbers: {0, 13} in types of 8-bit
+// characters, {0, 0, 38, 58} in the others.
+//
+//     "plain"      {0, 7}      {"two", {0, 13}, {0, 10}, "lines"}
+//
+//     writeCharacters(out, {pieces, Coding::octets}, {.most = limit});
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <optional>
+#include <ranges>
+#include <span>
+#include <string_view>
+
+#include "core/model/pieces.hpp"
+#include "values/print/line_out.hpp"
+
+namespace vyr {
+
+// Some consecutive pieces of a string.
+using PieceRun = std::ranges::subrange<std::counted_iterator<Pieces::Iterator>, std::default_sentinel_t>;
+
+enum class Coding : std::uint8_t
+{
+    octets = 1,
+    characters2 = 2,
+    characters4 = 4,
+    utf8
+};
+Coding codingOf(const VyrTypeEntry& characterString);
+
+// Reads characters one by one, over the ends of pieces.
+class CharacterReader
+{
+public:
+    CharacterReader(PieceRun pieces, Coding coding) : pieces_{pieces}, coding_{coding} {}
+
+    // The next character. None at the end, and where UTF-8 is malformed.
+    std::optional<std::uint32_t> next();
+    bool malformed() const { return malformed_; }
+
+    PieceRun pieces() const { return pieces_; }
+    Coding coding() const { return coding_; }
+
+private:
+    std::optional<std::uint8_t> octet();
+
+    PieceRun pieces_; // still to come
+    std::span<const std::uint8_t> octets_;
+    Coding coding_;
+    bool malformed_ = false;
+};
+
+struct CharacterStyle
+{
+    std::string_view comma = ", ";
+    bool showsAll = false;        // no character becomes a number
+    bool doublesQuotes = false;   // inside of quoted text
+    std::uint64_t most = noLimit; // columns; then "..." instead
+};
+
+// A string that is malformed becomes hexadecimal.
+void writeCharacters(LineOut& out, const CharacterReader& string, const CharacterStyle& style);
+
+} // namespace vyr
