@@ -1,0 +1,207 @@
+#include "core/arena.hpp"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <functional>
+#include <new>
+#include <utility>
+
+namespace vyr {
+namespace {
+
+// Room in a block besides its largest piece: the header of that and of the fragment behind it.
+constexpr std::uint32_t extraRoom = 2 * Arena::fragmentHeaderSize;
+
+// How many fragments of about the right length are looked at before one is taken that is surely long enough.
+constexpr int attempts = 16;
+
+} // namespace
+
+static_assert(sizeof(Arena::Fragment) == 16 && sizeof(Arena::Block) <= Arena::Block::headerSize);
+
+void* Arena::allocateElsewhere(const VyrGlobal& world, std::size_t size)
+{
+    if (size > UINT32_MAX - 2 * extraRoom) return nullptr;
+    const auto taken = static_cast<std::uint32_t>(sizeWithHeader(size));
+    Fragment* fragment = findListed(taken);
+    if (!fragment) fragment = addBlock(world, taken - fragmentHeaderSize);
+    if (!fragment) return nullptr;
+    offer(cut(*fragment, taken));
+    return fragment->data();
+}
+
+Arena::Fragment* Arena::addBlock(const VyrGlobal& world, std::uint64_t room)
+{
+    const std::uint64_t size = std::max<std::uint64_t>(blockSize_, room) + extraRoom;
+    const std::uint64_t whole = size + Block::headerSize;
+    if (whole > UINT32_MAX || !makeRoomForBlock(world)) return nullptr;
+    void* const memory = world.allocHook(static_cast<std::size_t>(whole));
+    if (!memory) return nullptr;
+
+    newest_ = new (memory) Block{newest_, static_cast<std::uint32_t>(size)};
+    Block** const end = blocks_ + blockCount_++;
+    Block** const place = std::upper_bound(blocks_, end, newest_, std::less<>{});
+    std::copy_backward(place, end, end + 1);
+    *place = newest_;
+    totalSize_ += whole;
+    return new (&newest_->first()) Fragment{Fragment::last, newest_->size - fragmentHeaderSize, Block::headerSize, 0};
+}
+
+bool Arena::makeRoomForBlock(const VyrGlobal& world)
+{
+    if (blockCount_ < blockRoom_) return true;
+    const std::size_t room = std::max<std::size_t>(8, 2 * std::size_t{blockRoom_});
+    void* const memory = world.reallocHook(blocks_, room * sizeof(Block*));
+    if (!memory) return false;
+    blocks_ = static_cast<Block**>(memory);
+    blockRoom_ = static_cast<std::uint32_t>(room);
+    return true;
+}
+
+void Arena::release(void* data)
+{
+    Fragment* fragment = allocatedFragment(data);
+    if (!fragment) return;
+    fragment->status = Fragment::free;
+    if (fragment->previous != 0) {
+        Fragment& before = lastReleasedFrom_->at(fragment->previous);
+        if (before.status != Fragment::allocated) {
+            withdraw(before);
+            join(before, *fragment);
+            fragment = &before;
+        }
+    }
+    // There is one: the last fragment of a block is never allocated.
+    Fragment& next = fragment->next();
+    if (next.status == Fragment::allocated) {
+        next.previous = fragment->offset;
+    } else {
+        withdraw(next);
+        join(*fragment, next);
+        if (fragment->status != Fragment::last) fragment->next().previous = fragment->offset;
+    }
+    offer(*fragment);
+}
+
+void Arena::join(Fragment& fragment, Fragment& next)
+{
+    fragment.status = next.status;
+    fragment.length += fragmentHeaderSize + next.length;
+}
+
+void* Arena::resize(const VyrGlobal& world, void* data, std::size_t size)
+{
+    if (!data) return allocate(world, size);
+    const Fragment* const old = allocatedFragment(data);
+    void* const moved = old ? allocate(world, size) : nullptr;
+    if (!moved) return nullptr;
+    std::memcpy(moved, data, std::min<std::size_t>(old->length, size));
+    release(data);
+    return moved;
+}
+
+void Arena::clean()
+{
+    std::ranges::fill(lists_, nullptr);
+    filledLists_ = 0;
+    rover_ = &nothing_;
+    for (Block* block = newest_; block; block = block->older) {
+        block->first() = {Fragment::last, block->size - fragmentHeaderSize, Block::headerSize, 0};
+        offer(block->first());
+    }
+}
+
+void Arena::freeBlocks(const VyrGlobal& world)
+{
+    while (newest_) world.freeHook(std::exchange(newest_, newest_->older));
+    if (blocks_) world.freeHook(blocks_);
+}
+
+// ---- Whose memory it is ----
+
+bool Arena::Block::isSound(const Fragment& fragment) const
+{
+    const std::uint32_t offset = offsetOf(&fragment);
+    if (fragment.offset != offset) return false;
+    const std::uint32_t behind = headerSize + size - offset - fragmentHeaderSize;
+    if (fragment.status == Fragment::last) return fragment.length == behind;
+    const bool known = fragment.status == Fragment::allocated || fragment.status == Fragment::free;
+    return known && std::uint64_t{fragment.length} + fragmentHeaderSize <= behind;
+}
+
+Arena::Fragment* Arena::allocatedFragment(const void* data)
+{
+    Block* const block = blockOf(data);
+    if (!block) return nullptr;
+    const std::uint32_t offset = block->offsetOf(data);
+    if (offset < Block::headerSize + fragmentHeaderSize || offset % 8 != 0) return nullptr;
+    Fragment& fragment = block->at(offset - fragmentHeaderSize);
+    const bool isOne = fragment.status == Fragment::allocated && fragment.offset == offset - fragmentHeaderSize;
+    return isOne ? &fragment : nullptr;
+}
+
+Arena::Block* Arena::blockOf(const void* data)
+{
+    const auto holds = [data](const Block* block) {
+        const std::size_t offset = reinterpret_cast<std::uintptr_t>(data) - reinterpret_cast<std::uintptr_t>(block);
+        return offset <= block->size;
+    };
+    if (lastReleasedFrom_ && holds(lastReleasedFrom_)) return lastReleasedFrom_;
+    Block** const behind = std::upper_bound(blocks_, blocks_ + blockCount_, data, std::less<const void*>{});
+    if (behind == blocks_ || !holds(behind[-1])) return nullptr;
+    return lastReleasedFrom_ = behind[-1];
+}
+
+// ---- Free fragments ----
+
+// A fragment of at least this length, which is taken out of its list.
+Arena::Fragment* Arena::findListed(std::uint32_t length)
+{
+    const int size = std::bit_width(length);
+    Fragment* found = lists_[size];
+    for (int attempt = 1; found && found->length < length; ++attempt) {
+        found = attempt < attempts ? reinterpret_cast<Links*>(found->data())->next : nullptr;
+    }
+    if (!found) {
+        const std::uint64_t longer = filledLists_ >> size >> 1;
+        if (longer != 0) found = lists_[size + 1 + std::countr_zero(longer)];
+    }
+    if (found) withdraw(*found);
+    return found;
+}
+
+// Makes a free fragment the rover, or puts it into its list: whichever is shorter goes there.
+void Arena::offer(Fragment& fragment)
+{
+    Fragment* listed = &fragment;
+    if (fragment.length > rover_->length) std::swap(listed, rover_);
+    if (listed->length < sizeof(Links)) return; // too short to be of use
+    const int size = std::bit_width(listed->length);
+    Fragment*& first = lists_[size];
+    new (listed->data()) Links{first, nullptr};
+    if (first) reinterpret_cast<Links*>(first->data())->previous = listed;
+    first = listed;
+    filledLists_ |= std::uint64_t{1} << size;
+}
+
+// Takes a free fragment back from where offer has put it.
+void Arena::withdraw(Fragment& fragment)
+{
+    if (&fragment == rover_) {
+        rover_ = &nothing_;
+        return;
+    }
+    if (fragment.length < sizeof(Links)) return;
+    const Links links = *reinterpret_cast<Links*>(fragment.data());
+    if (links.next) reinterpret_cast<Links*>(links.next->data())->previous = links.previous;
+    if (links.previous) {
+        reinterpret_cast<Links*>(links.previous->data())->next = links.next;
+        return;
+    }
+    const int size = std::bit_width(fragment.length);
+    lists_[size] = links.next;
+    if (!links.next) filledLists_ &= ~(std::uint64_t{1} << size);
+}
+
+} // namespace vyr

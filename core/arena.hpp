@@ -1,0 +1,143 @@
+// The allocator behind memory handles. It takes memory in large blocks, cuts pieces off, and gets all of them back at one
+// stroke.
+//
+//     block | fragment: header, data | fragment: header, data | ... | last fragment: header, what is still free |
+//
+// Most requests are served from the front of the rover, a long free fragment. The others stand in lists by size. So neither
+// many blocks nor many holes in them make a request slow, in whatever order an input asks for memory.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "vyr/world.h"
+
+namespace vyr {
+
+class Arena
+{
+public:
+    struct Fragment
+    {
+        enum Status : std::uint32_t
+        {
+            allocated = 'a',
+            free = 'f',
+            last = 'l' // free, and reaches to the end of the block
+        };
+
+        Status status;
+        std::uint32_t length;   // of the data
+        std::uint32_t offset;   // of this header in its block
+        std::uint32_t previous; // offset of the fragment before it; 0: there is none
+
+        unsigned char* data() { return reinterpret_cast<unsigned char*>(this + 1); }
+        Fragment& next() { return *reinterpret_cast<Fragment*>(data() + length); }
+    };
+
+    struct Block
+    {
+        static constexpr std::uint32_t headerSize = 16;
+
+        Block* older;
+        std::uint32_t size; // without the header
+
+        Fragment& at(std::uint32_t offset)
+        {
+            return *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(this) + offset);
+        }
+        std::uint32_t offsetOf(const void* address) const
+        {
+            return static_cast<std::uint32_t>(static_cast<const unsigned char*>(address) -
+                                              reinterpret_cast<const unsigned char*>(this));
+        }
+        Fragment& first() { return at(headerSize); }
+
+        // Whether a fragment's header is as it was written, and so may lead to the next one.
+        bool isSound(const Fragment& fragment) const;
+    };
+
+    // What the records count for, whatever they take: programs compare these numbers.
+    static constexpr std::uint32_t ownSize = 20;
+    static constexpr std::uint32_t fragmentHeaderSize = sizeof(Fragment);
+
+    // Blocks have room for at least blockSize octets.
+    explicit Arena(std::uint32_t blockSize) : blockSize_{blockSize} {}
+    Arena(const Arena&) = delete;
+    Arena& operator=(const Arena&) = delete;
+
+    // At a multiple of 8. NULL when the world's allocHook has no memory for a block.
+    void* allocate(const VyrGlobal& world, std::size_t size)
+    {
+        const std::size_t taken = sizeWithHeader(size);
+        if (size > rover_->length || taken > rover_->length) [[unlikely]]
+            return allocateElsewhere(world, size);
+        Fragment& fragment = *rover_;
+        rover_ = &cut(fragment, static_cast<std::uint32_t>(taken));
+        return fragment.data();
+    }
+
+    // Whatever is no allocated piece of this arena is left alone.
+    void release(void* data);
+
+    // Moves a piece. NULL when that is impossible: the piece then stays. A piece that is NULL is allocated.
+    void* resize(const VyrGlobal& world, void* data, std::size_t size);
+
+    // Takes everything back that was allocated. The blocks stay.
+    void clean();
+    void freeBlocks(const VyrGlobal& world);
+
+    std::uint32_t blockCount() const { return blockCount_; }
+    std::uint64_t totalSize() const { return totalSize_; }
+    Block* newestBlock() const { return newest_; }
+
+private:
+    // In the data of a free fragment that stands in a list.
+    struct Links
+    {
+        Fragment* next;
+        Fragment* previous;
+    };
+
+    static std::size_t sizeWithHeader(std::size_t size) { return ((size + 7) & ~std::size_t{7}) + fragmentHeaderSize; }
+    static Fragment& cut(Fragment& fragment, std::uint32_t taken);
+    static void join(Fragment& fragment, Fragment& next);
+
+    void* allocateElsewhere(const VyrGlobal& world, std::size_t size);
+    Fragment* addBlock(const VyrGlobal& world, std::uint64_t room);
+    bool makeRoomForBlock(const VyrGlobal& world);
+    Fragment* allocatedFragment(const void* data);
+    Block* blockOf(const void* data);
+
+    Fragment* findListed(std::uint32_t length);
+    void offer(Fragment& fragment);
+    void withdraw(Fragment& fragment);
+
+    std::uint32_t blockSize_;
+    std::uint32_t blockCount_ = 0;
+    std::uint32_t blockRoom_ = 0;
+    std::uint64_t totalSize_ = ownSize;
+    Block* newest_ = nullptr;
+    Block** blocks_ = nullptr;          // by address
+    Block* lastReleasedFrom_ = nullptr; // the next release is often from there, too
+
+    Fragment nothing_{Fragment::last, 0, 0, 0};
+    Fragment* rover_ = &nothing_;
+
+    // The list of a size holds fragments from 2^(size - 1) to 2^size - 1 octets long.
+    Fragment* lists_[33]{};
+    std::uint64_t filledLists_ = 0;
+};
+
+// Leaves a fragment just long enough for a piece, and returns what remains of it.
+inline Arena::Fragment& Arena::cut(Fragment& fragment, std::uint32_t taken)
+{
+    const Fragment whole = fragment;
+    fragment = {Fragment::allocated, taken - fragmentHeaderSize, whole.offset, whole.previous};
+    Fragment& rest = fragment.next();
+    rest = {whole.status, whole.length - taken, whole.offset + taken, whole.offset};
+    if (rest.status != Fragment::last) rest.next().previous = rest.offset;
+    return rest;
+}
+
+} // namespace vyr
