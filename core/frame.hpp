@@ -49,34 +49,35 @@ private:
 //
 //     PartFrames frames{world, VYR_FRAME_FIELD};
 //     for (...) {
-//         frames.enter(&field, number, fieldType);
+//         frames.enter(field, number, fieldType);
 //         walk(...);                                          // needs no frame of its own
 //     }
 class PartFrames
 {
 public:
-    PartFrames(VyrGlobal& world, VyrFrameKind kind)
-        : world_{world}, whole_{*world.frames}, part_{&whole_, nullptr, nullptr, 0, VYR_FRAME_FIELD}
+    PartFrames(VyrGlobal& world, VyrFrameKind kind) : world_{world}, part_{world.frames, nullptr, nullptr, 0, VYR_FRAME_FIELD}
     {
-        whole_.field = nullptr;
-        whole_.kind = kind;
+        part_.parent->field = nullptr;
+        part_.parent->kind = kind;
         world.frames = &part_;
     }
-    ~PartFrames() { world_.frames = &whole_; }
+    ~PartFrames() { world_.frames = part_.parent; }
     PartFrames(const PartFrames&) = delete;
     PartFrames& operator=(const PartFrames&) = delete;
 
-    // field: nullptr for elements.
-    void enter(const VyrFieldEntry* field, std::int64_t number, const VyrTypeEntry& type)
+    void enter(const VyrFieldEntry& field, std::int64_t number, const VyrTypeEntry& type)
     {
-        whole_.field = field;
-        whole_.number = static_cast<std::int32_t>(number);
+        part_.parent->field = &field;
+        enterElement(number, type);
+    }
+    void enterElement(std::int64_t number, const VyrTypeEntry& type)
+    {
+        part_.parent->number = static_cast<std::int32_t>(number);
         part_.type = &type;
     }
 
 private:
     VyrGlobal& world_;
-    VyrFrame& whole_;
     VyrFrame part_;
 };
 

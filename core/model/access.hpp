@@ -29,6 +29,8 @@ inline const std::uint8_t* loadPointer(const void* address) { return load<const 
 // Integers as wide as the control table says: below 2 one octet, below 4 two, below 8 four, else eight.
 inline std::uint64_t loadUnsigned(const void* address, int width)
 {
+    if (width == 4) [[likely]]
+        return load<std::uint32_t>(address);
     if (width < 2) return load<std::uint8_t>(address);
     if (width < 4) return load<std::uint16_t>(address);
     if (width < 8) return load<std::uint32_t>(address);
@@ -37,6 +39,8 @@ inline std::uint64_t loadUnsigned(const void* address, int width)
 
 inline std::int64_t loadSigned(const void* address, int width)
 {
+    if (width == 4) [[likely]]
+        return load<std::int32_t>(address);
     if (width < 2) return load<std::int8_t>(address);
     if (width < 4) return load<std::int16_t>(address);
     if (width < 8) return load<std::int32_t>(address);
