@@ -458,8 +458,9 @@ std::uint32_t finishOutput(VyrGlobal* world, void** handle, std::uint32_t used, 
         *handle = nullptr;
         return 0;
     }
-    unsigned char* place = keep ? caller : caller + callerSize - octets.size();
-    if (!caller) place = static_cast<unsigned char*>(allocatePlain(octets.size()));
+    unsigned char* const place = !caller ? static_cast<unsigned char*>(allocatePlain(octets.size()))
+                                 : keep  ? caller
+                                         : caller + callerSize - octets.size();
     if (!place) {
         fail(world, Row::outOfMemory, static_cast<std::int64_t>(octets.size()));
         return 0;
