@@ -1,5 +1,5 @@
-/* The personnel record of X.690, Annex A, taken through the library: set a world up, encode the record by every encoding
- * rule, end the world.
+/* The personnel record of X.690, Annex A, taken through the library: set a world up, print the record, encode it by every
+ * encoding rule, end the world.
  *
  * personnel_table.h and personnel_table.c stand for what the ASN.1 compiler generates; the rest is what an application
  * writes itself.
@@ -61,6 +61,9 @@ int main(void)
         return 1;
     }
     printf("PDU %d is %s.\n", PersonnelRecord_PDU, name_of(vyrGetPDUName(&world, personnelTable.pduMap[0])));
+
+    vyrSetUserPrint(&world, stdout, NULL);
+    vyrPrintPDU(&world, PersonnelRecord_PDU, &record);
 
     for (size_t i = 0; i < sizeof encodingRules / sizeof *encodingRules; i++)
         encodeRecord(&world, encodingRules[i].name, encodingRules[i].rules);
