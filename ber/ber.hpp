@@ -14,7 +14,7 @@ int vyrBerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std
 
 // Decodes the encoding that an open type was left with, inside the call that decoded the value around it. The first code of the
 // call, 0 for none. *encoding and *length tell afterwards what follows the contents.
-int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value, void* unused,
-                              const VyrControlTable* table, std::uint32_t flags);
+int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value,
+                              std::uint32_t* unused, const VyrControlTable* table, std::uint32_t flags);
 
 } // namespace vyr

@@ -197,7 +197,7 @@ int vyrBerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std
         *world, kind, flags, [&](Call& call) { decode.run(call); }, [&](Call& call) { decode.cleanUp(call); });
 }
 
-int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value, void*,
+int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value, std::uint32_t*,
                               const VyrControlTable*, std::uint32_t flags)
 {
     const VyrTypeEntry* const type = findContentsPdu(*world, *world->walkTable, *pdu);

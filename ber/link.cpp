@@ -1,0 +1,23 @@
+#include "vyr/link.h"
+
+#include "ber/ber.hpp"
+#include "ber/real.hpp"
+#include "core/library.hpp"
+#include "values/real/link.hpp"
+
+using namespace vyr;
+
+void vyrLinkBer(VyrGlobal* world)
+{
+    vyrOpenTypeDecoders.ber = vyrBerDecodeOpenTypeValue;
+    if (!world || !world->block) return;
+    world->block->berEncode = vyrBerEncodePDU;
+    world->block->berDecode = vyrBerDecodePDU;
+}
+
+void vyrLinkBerReal(VyrGlobal* world)
+{
+    pointerTbl.berRealEncode = reinterpret_cast<VyrRoutine>(ber::EncodeReal{encodeReal});
+    pointerTbl.berRealDecode = reinterpret_cast<VyrRoutine>(ber::DecodeReal{decodeReal});
+    linkRealServices(world);
+}

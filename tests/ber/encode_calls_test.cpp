@@ -1,0 +1,218 @@
+// Around the encoding of a value: counting, buffers, files, failures.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "tests/ber/encoding_cases.hpp"
+#include "tests/support/all_kinds.hpp"
+#include "tests/support/block_manager.hpp"
+
+namespace vyr::test {
+namespace {
+
+constexpr std::uint32_t allRules[] = {VYR_BER, VYR_DER, VYR_CER};
+
+struct Flag
+{
+    static constexpr std::uint8_t levelPresent = 0x80;
+    std::uint8_t present;
+    std::int32_t level;
+    std::uint8_t bits;
+};
+
+Type flag(TableBuilder& t)
+{
+    return t.sequence<Flag>("Flag", {t.field("level", t.integer(), &Flag::level).defaultsTo(5).optional(Flag::levelPresent),
+                                     t.field("bits", t.bitString().names({{"one", 0}}), &Flag::bits)});
+}
+
+// Short values in large blocks take another way than all others. Both must lead to the same octets.
+TEST(BerEncoder, writesEveryKindAlikeInBlocksOfAnySize)
+{
+    TableBuilder types;
+    const AllKinds kinds(types);
+    types.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    const auto encodeAll = [&] {
+        World world(types, vyrLinkBer, vyrLinkBerReal, vyrLinkDer, vyrLinkCer);
+        std::vector<Octets> all;
+        for (const std::uint32_t rules : allRules) {
+            for (const std::uint32_t flags : {DEFINITE, INDEFINITE}) {
+                vyrSetEncodingFlags(&world, flags | AUTOMATIC_ENCDEC | DEFER);
+                vyrSetEncodingRules(&world, rules);
+                for (const KindSample& sample : kinds.samples()) {
+                    VyrBuf buffer{};
+                    const int code = vyrEncode(&world, sample.pdu, sample.value, &buffer);
+                    Octets& octets = all.emplace_back(buffer.value, buffer.length);
+                    octets.failure = code == 0 ? "" : sample.name + ": " + world.message();
+                    vyrFreeBuf(&world, buffer.value);
+                }
+            }
+        }
+        return all;
+    };
+    const std::vector<Octets> expected = encodeAll();
+    for (const std::size_t size : {0, 1, 3, 140}) {
+        const BlockManager::InUse manager;
+        BlockManager::outputBlock = size;
+        EXPECT_EQ(encodeAll(), expected) << "blocks of " << size;
+    }
+}
+
+TEST(BerEncoder, countsDerLikeBer)
+{
+    TableBuilder t;
+    t.pdu(flag(t)).pdu(t.octetString().as<Counted<std::uint8_t>>());
+    World world(t, vyrLinkBer, vyrLinkDer, vyrLinkCer);
+    const Flag value{Flag::levelPresent, 5, 0x80};
+    const auto count = [&](std::uint32_t rules, std::uint32_t flags) {
+        vyrSetEncodingRules(&world, rules);
+        vyrSetEncodingFlags(&world, flags);
+        return vyrDetermineEncodingLength(&world, 1, &value);
+    };
+    EXPECT_EQ(count(VYR_BER, DEFINITE), 9u);
+    EXPECT_EQ(count(VYR_BER, INDEFINITE), 11u);
+    EXPECT_EQ(count(VYR_DER, DEFINITE), 9u);
+    EXPECT_EQ(count(VYR_DER, 0), 11u);
+    EXPECT_EQ(count(VYR_CER, 0), 8u);
+    EXPECT_EQ(world.encode(VYR_DER, value), hex("30 04 03 02 07 80"));
+
+    // Strings are counted without being copied, also when the caller's buffer has no room.
+    std::uint8_t octet = 0;
+    const Counted<std::uint8_t> bad{1, nullptr}, large{2000000000, &octet};
+    vyrSetEncodingRules(&world, VYR_DER);
+    EXPECT_EQ(vyrDetermineEncodingLength(&world, 2, &large), 2000000006u);
+    EXPECT_EQ(vyrDetermineEncodingLength(&world, 2, &bad), 0u);
+    vyrSetEncodingFlags(&world, DETERMINE_ENC_LENGTH);
+    VyrBuf buffer{0, &octet};
+    EXPECT_EQ(vyrEncode(&world, 2, &large, &buffer), 0);
+    EXPECT_EQ(buffer.length, 2000000006u);
+    EXPECT_EQ(buffer.value, &octet);
+    vyrSetEncodingFlags(&world, 0);
+    EXPECT_EQ(world.encode(VYR_DER, value), hex("30 04 03 02 07 80")); // the rules are still those
+}
+
+TEST(BerEncoder, refusesEncodingsThatLengthsCannotTell)
+{
+    TableBuilder t;
+    using Text = Counted<std::uint8_t>;
+    t.pdu(t.sequenceOf(t.octetString()).as<Counted<Text>>());
+    World world(t, vyrLinkBer);
+    std::uint8_t octet = 0;
+    Text texts[] = {{2000000000, &octet}, {2000000000, &octet}, {2000000000, &octet}};
+    const Counted<Text> value{3, texts};
+    vyrSetEncodingFlags(&world, DETERMINE_ENC_LENGTH | DEFINITE);
+    VyrBuf buffer{};
+    EXPECT_EQ(vyrEncode(&world, 1, &value, &buffer), VYR_RC_LIMIT_EXCEEDED);
+    EXPECT_THAT(world.message(), testing::HasSubstr("E0026S: Length too long: "));
+}
+
+TEST(BerEncoder, choosesTheLengthsThatTheTypeAsksFor)
+{
+    TableBuilder t;
+    const Type numbers = t.sequenceOf(t.integer());
+    t.pdu(numbers.as<Counted<std::int8_t>>()).pdu(numbers.with(VYR_TYPE_DEFINITE).as<Counted<std::int8_t>>());
+    World world(t, vyrLinkBer);
+    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 1), hex("30 80 00 00"));
+    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 00"));
+    vyrSetEncodingFlags(&world, DEFINITE | INDEFINITE);
+    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 80 00 00"));
+}
+
+TEST(BerEncoder, tellsWhatIsWrongWithACall)
+{
+    TableBuilder t;
+    t.pdu(t.integer().as<std::int32_t>()).noPdu();
+    World world(t, vyrLinkBer);
+    for (const int pdu : {0, 2, 3, -1}) {
+        EXPECT_EQ(world.encode(VYR_BER, 5, pdu == 0 ? 99 : pdu).failure,
+                  "code 3: E0003S: PDU number not in range: " + std::to_string(pdu == 0 ? 99 : pdu) + ".\n");
+    }
+    EXPECT_EQ(world.encode(VYR_DER, 5).failure, "code 23: E0103S: The requested encoding rules were not linked: 'DER'.\n");
+    EXPECT_EQ(world.encode(VYR_BER, 5), hex("02 01 05"));
+}
+
+TEST(BerEncoder, survivesBadPointers)
+{
+    TableBuilder t;
+    struct Pair
+    {
+        std::int32_t number;
+        Counted<std::uint8_t> text;
+    };
+    t.pdu(t.sequence<Pair>("Pair",
+                           {t.field("number", t.integer(), &Pair::number), t.field("text", t.octetString(), &Pair::text)}));
+    World world(t, vyrLinkBer);
+    const Pair bad{5, {5, reinterpret_cast<std::uint8_t*>(16)}};
+    vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    EXPECT_THAT(world.encode(VYR_BER, bad).failure,
+                testing::HasSubstr("signal 11; check field 'text' (type: OCTET STRING) of PDU #1 'Pair'"));
+    EXPECT_EQ(world.encode(VYR_BER, Pair{5, {}}), hex("30 80 02 01 05 04 00 00 00"));
+}
+
+TEST(BerEncoder, leavesNothingBehindWhenMemoryIsShort)
+{
+    TableBuilder t;
+    const Type set = t.setOf(t.octetString());
+    t.pdu(set.as<Counted<Counted<std::uint8_t>>>());
+    t.pdu(t.containing(t.octetString(), t.integer().as<std::int32_t>()).as<Contained<std::int32_t>>());
+    const std::string text(5000, 'x');
+    Counted<std::uint8_t> strings[] = {pointingTo<std::uint8_t>(text), pointingTo<std::uint8_t>("a")};
+    std::int32_t number = 5;
+    const Counted<Counted<std::uint8_t>> list{2, strings};
+    const Contained<std::int32_t> contained{{}, &number};
+    for (const void* const value : {static_cast<const void*>(&list), static_cast<const void*>(&contained)}) {
+        const int pdu = value == &list ? 1 : 2;
+        const BlockManager::InUse manager;
+        World world(t, vyrLinkBer, vyrLinkDer);
+        vyrSetEncodingRules(&world, VYR_DER);
+        for (long n = 1;; ++n) {
+            const std::size_t before = BlockManager::liveBlocks();
+            VyrBuf buffer{};
+            BlockManager::failAt = n;
+            const int code = vyrEncode(&world, pdu, value, &buffer);
+            const bool wasReached = BlockManager::failAt == 0;
+            BlockManager::failAt = 0;
+            if (!wasReached) {
+                EXPECT_EQ(code, 0) << world.message();
+                vyrFreeBuf(&world, buffer.value);
+                break;
+            }
+            EXPECT_EQ(code, VYR_RC_OUT_OF_MEMORY) << "allocation " << n;
+            EXPECT_EQ(BlockManager::liveBlocks(), before) << "allocation " << n;
+        }
+    }
+}
+
+TEST(BerEncoder, writesMarkedObjects)
+{
+    const std::string file = testing::TempDir() + "/contents_of_strings";
+    std::ofstream{file} << "abc";
+    char octets[] = "abc";
+    TableBuilder t;
+    const auto held = [](const Type& type) { return type.with(VYR_TYPE_OBJECT_HANDLE); };
+    const int octetString = t.requirePdu(held(t.octetString()).as<Counted<std::uint8_t>>());
+    const int bitString = t.requirePdu(held(t.bitString()).as<Counted<std::uint8_t>>());
+    const int any = t.requirePdu(held(t.any()).as<Counted<std::uint8_t>>());
+    inAnyMemory([&] {
+        World world(t, vyrLinkBer, vyrLinkDer, vyrLinkCer);
+        void* const objects[] = {vyrMarkObj(&world, VYR_FILE, const_cast<char*>(file.c_str())),
+                                 vyrMarkObj(&world, VYR_MEMORY, octets)};
+        for (void* const object : objects) {
+            const auto held = [object](std::uint32_t count) {
+                return Counted<std::uint8_t>{count, static_cast<std::uint8_t*>(object)};
+            };
+            for (const std::uint32_t rules : allRules) {
+                EXPECT_EQ(world.encode(rules, held(3), octetString), hex("04 03 61 62 63"));
+                EXPECT_EQ(world.encode(rules, held(20), bitString), hex("03 04 04 61 62 60"));
+                EXPECT_EQ(world.encode(rules, held(3), any), hex("61 62 63"));
+            }
+            EXPECT_THAT(world.encode(VYR_CER, held(1001), octetString).failure, testing::HasSubstr("code 102: E0165S"));
+            vyrUnmarkObj(&world, object);
+        }
+    });
+    std::remove(file.c_str());
+}
+
+} // namespace
+} // namespace vyr::test

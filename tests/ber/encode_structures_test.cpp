@@ -1,0 +1,292 @@
+// SEQUENCE, SET, CHOICE and lists. The octets come from X.690: its examples are named by their clause.
+#include <gtest/gtest.h>
+
+#include "tests/ber/encoding_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using Text = Counted<char>;
+
+struct Pair
+{
+    Text name;
+    bool ok;
+};
+
+// 8.9
+TEST(BerEncoder, writesComponents)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type pair =
+        t.sequence<Pair>("Pair", {t.field("name", t.ia5String(), &Pair::name), t.field("ok", t.boolean(), &Pair::ok)});
+    const Pair smith{pointingTo("Smith"), true};
+    cases.add("8.9.3", pair, smith, {"30 0A 16 05 53 6D 69 74 68 01 01 FF", "30 80 16 05 53 6D 69 74 68 01 01 FF 00 00"});
+
+    struct Outer
+    {
+        std::uint8_t present;
+        std::int16_t number;
+        const Pair* pair;
+        std::int8_t gone;
+    };
+    const Type outer = t.sequence<Outer>("Outer", {t.field("number", t.integer().implicitTag(0), &Outer::number).optional(0x80),
+                                                   t.field("pair", pair.implicitTag(1), &Outer::pair).optional(),
+                                                   t.field("gone", t.integer().implicitTag(2), &Outer::gone).removed()});
+    cases.add("no component", outer, Outer{}, {"30 00", "30 80 00 00"});
+    cases.add("one component", outer, Outer{0x80, 258, nullptr, 1}, {"30 04 80 02 01 02", "30 80 80 02 01 02 00 00"});
+    cases.add("the other", outer, Outer{0, 0, &smith, 1},
+              {"30 0C A1 0A 16 05 53 6D 69 74 68 01 01 FF", "30 80 A1 80 16 05 53 6D 69 74 68 01 01 FF 00 00 00 00"});
+
+    static const Pair nameless{{5, nullptr}, true};
+    cases.refuse("a string without data", outer, Outer{0, 0, &nameless, 1}, VYR_RC_NULL_IN_INPUT,
+                 "E0011S: Unexpected NULL pointer in input; check field 'name' (type: IA5String) of field 'pair' (type: Pair) "
+                 "of PDU #2 'Outer'.");
+    cases.run();
+}
+
+// X.680 lets encoders write DEFAULT values or leave them out. DER and CER leave them out (11.5).
+TEST(BerEncoder, leavesDefaultValuesOutUnderDerAndCer)
+{
+    struct Options
+    {
+        std::uint8_t present;
+        std::int32_t level;
+        Counted<std::uint8_t> list;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type options = t.sequence<Options>(
+        "Options", {t.field("level", t.integer(), &Options::level).defaultsTo(5).optional(0x80),
+                    t.field("list", t.sequenceOf(t.boolean()), &Options::list).defaultsToZero().optional(0x40)});
+    constexpr std::uint8_t both = 0xC0;
+    cases.add("the same", options, Options{both, 5, {}},
+              {"30 05 02 01 05 30 00", "30 80 02 01 05 30 80 00 00 00 00", "30 00", "30 80 00 00"});
+    cases.add("another", options, Options{both, 6, {}},
+              {"30 05 02 01 06 30 00", "30 80 02 01 06 30 80 00 00 00 00", "30 03 02 01 06", "30 80 02 01 06 00 00"});
+    cases.run();
+}
+
+TEST(BerEncoder, writesListsOfEveryForm)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    static std::int16_t numbers[] = {3, 1, 2};
+    static DoubleNode<std::int16_t> last{nullptr, nullptr, 2}, middle{&last, nullptr, 1}, first{&middle, nullptr, 3};
+    static Node<std::int16_t> three{nullptr, 2}, two{&three, 1}, one{&two, 3};
+    const Type sequence = t.sequenceOf(t.integer());
+    const Expected inOrder{"30 09 02 01 03 02 01 01 02 01 02", "30 80 02 01 03 02 01 01 02 01 02 00 00"};
+    const Type set = t.setOf(t.integer());
+    const Expected sorted{"31 09 02 01 03 02 01 01 02 01 02", "31 80 02 01 03 02 01 01 02 01 02 00 00",
+                          "31 09 02 01 01 02 01 02 02 01 03", "31 80 02 01 01 02 01 02 02 01 03 00 00"}; // 11.6
+    for (const auto& [type, expected] : {std::pair{sequence, inOrder}, std::pair{set, sorted}}) {
+        cases.add("in place", type, Varying<std::int16_t, 4>{3, {3, 1, 2}}, expected);
+        cases.add("behind a pointer", type, Counted<std::int16_t>{3, numbers}, expected);
+        cases.add("linked", type, &one, expected);
+        cases.add("linked both ways", type, &first, expected);
+        cases.add("with a header", type, ListHeader<std::int16_t>{&first, &last, 3}, expected);
+    }
+    cases.add("empty", sequence, Counted<std::int16_t>{}, {"30 00", "30 80 00 00"});
+    cases.add("empty list", set, static_cast<Node<std::int16_t>*>(nullptr), {"31 00", "31 80 00 00"});
+
+    // As octet strings, the shorter one padded with zeros: the lengths count as well.
+    static Text texts[] = {pointingTo("b"), pointingTo("aa"), pointingTo(""), pointingTo("a")};
+    cases.add("11.6", t.setOf(t.visibleString()), Counted<Text>{4, texts},
+              {"31 0C 1A 01 62 1A 02 61 61 1A 00 1A 01 61", "31 80 1A 01 62 1A 02 61 61 1A 00 1A 01 61 00 00",
+               "31 0C 1A 00 1A 01 61 1A 01 62 1A 02 61 61", "31 80 1A 00 1A 01 61 1A 01 62 1A 02 61 61 00 00"});
+
+    const Type two12 = t.sequenceOf(t.integer()).size(0, 2);
+    for (const Type& type : {two12.as<Counted<std::int16_t>>()})
+        cases.refuse("too many", type, Counted<std::int16_t>{3, numbers}, VYR_RC_SIZE_EXCEEDED,
+                     "E0016S: Size constraint exceeded, length of value = 3");
+    cases.refuse("too many in a list", two12, &one, VYR_RC_SIZE_EXCEEDED, "length of value = 3");
+    cases.refuse("more than there is room for", sequence, Varying<std::int16_t, 4>{5, {}}, VYR_RC_SIZE_EXCEEDED,
+                 "length of value = 5");
+    cases.refuse("missing", sequence, Counted<std::int16_t>{1, nullptr}, VYR_RC_NULL_IN_INPUT, "E0011S: Unexpected NULL");
+    static Text bad[] = {pointingTo("a"), {1, nullptr}};
+    cases.refuse("a bad element", t.sequenceOf(t.visibleString()), Counted<Text>{2, bad}, VYR_RC_NULL_IN_INPUT,
+                 "; check element #2 (type: VisibleString) of PDU #");
+    cases.run();
+}
+
+// 10.3: by tag. CER relies on the order of the table.
+TEST(BerEncoder, ordersSetsUnderDer)
+{
+    struct Number
+    {
+        std::uint16_t choice;
+        std::int8_t value;
+    };
+    struct Set
+    {
+        std::int8_t last;
+        Number number;
+        bool first;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.anyOrder();
+    const Type number = t.choice<Number>("Number", {t.field("small", t.integer().implicitTag(1), &Number::value),
+                                                    t.field("large", t.integer().implicitTag(40), &Number::value)});
+    const Type set = t.set<Set>("Set", {t.field("last", t.integer().explicitTag(30), &Set::last),
+                                        t.field("number", number, &Set::number), t.field("first", t.boolean(), &Set::first)});
+    cases.add("a CHOICE counts by its alternative", set, Set{7, {1, 5}, true},
+              {"31 0B BE 03 02 01 07 81 01 05 01 01 FF", "31 80 BE 80 02 01 07 00 00 81 01 05 01 01 FF 00 00",
+               "31 0B 01 01 FF 81 01 05 BE 03 02 01 07"});
+    cases.add("a tag of two octets", set, Set{7, {2, 5}, true},
+              {"31 0C BE 03 02 01 07 9F 28 01 05 01 01 FF", "31 80 BE 80 02 01 07 00 00 9F 28 01 05 01 01 FF 00 00",
+               "31 0C 01 01 FF BE 03 02 01 07 9F 28 01 05"});
+    cases.refuse("no alternative", set, Set{7, {0, 5}, true}, VYR_RC_BAD_CHOICE_OR_TAG,
+                 "E0009S: Out-of-range CHOICE selector: 0; check field 'number' (type: Number) of PDU #1 'Set'.");
+    cases.refuse("an unknown alternative", set, Set{7, {3, 5}, true}, VYR_RC_BAD_CHOICE_OR_TAG, "selector: 3");
+    cases.run();
+}
+
+// Annex A.3
+TEST(BerEncoder, writesThePersonnelRecord)
+{
+    struct Name
+    {
+        Text given, initial, family;
+    };
+    struct Child
+    {
+        Name name;
+        Text dateOfBirth;
+    };
+    struct Record
+    {
+        std::uint8_t present;
+        Name name;
+        Text title;
+        std::int32_t number;
+        Text dateOfHire;
+        Name spouse;
+        Counted<Child> children;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.anyOrder();
+    const Type name = t.sequence<Name>("Name", {t.field("givenName", t.visibleString(), &Name::given),
+                                                t.field("initial", t.visibleString(), &Name::initial),
+                                                t.field("familyName", t.visibleString(), &Name::family)})
+                          .implicitTag(Tag::application(1));
+    const Type date = t.visibleString().implicitTag(Tag::application(3));
+    const Type child = t.set<Child>("ChildInformation", {t.field("name", name, &Child::name),
+                                                         t.field("dateOfBirth", date.explicitTag(0), &Child::dateOfBirth)});
+    const Type record =
+        t.set<Record>(
+             "PersonnelRecord",
+             {t.field("name", name, &Record::name), t.field("title", t.visibleString().explicitTag(0), &Record::title),
+              t.field("number", t.integer().implicitTag(Tag::application(2)), &Record::number),
+              t.field("dateOfHire", date.explicitTag(1), &Record::dateOfHire),
+              t.field("nameOfSpouse", name.explicitTag(2), &Record::spouse),
+              t.field("children", t.sequenceOf(child).implicitTag(3), &Record::children).defaultsToZero().optional(0x80)})
+            .implicitTag(Tag::application(0));
+
+    const auto named = [](const char* given, const char* initial, const char* family) {
+        return Name{pointingTo(given), pointingTo(initial), pointingTo(family)};
+    };
+    static Child children[] = {{named("Ralph", "T", "Smith"), pointingTo("19571111")},
+                               {named("Susan", "B", "Jones"), pointingTo("19590717")}};
+    const Record john{0x80,         named("John", "P", "Smith"), pointingTo("Director"),
+                      51,           pointingTo("19710917"),      named("Mary", "T", "Smith"),
+                      {2, children}};
+
+    const std::string start = "60 81 85 61 10 1A 04 4A 6F 68 6E 1A 01 50 1A 05 53 6D 69 74 68";
+    const std::string title = "A0 0A 1A 08 44 69 72 65 63 74 6F 72";
+    const std::string number = "42 01 33";
+    const std::string rest =
+        "A1 0A 43 08 31 39 37 31 30 39 31 37"
+        "A2 12 61 10 1A 04 4D 61 72 79 1A 01 54 1A 05 53 6D 69 74 68"
+        "A3 42"
+        "31 1F 61 11 1A 05 52 61 6C 70 68 1A 01 54 1A 05 53 6D 69 74 68 A0 0A 43 08 31 39 35 37 31 31 31 31"
+        "31 1F 61 11 1A 05 53 75 73 61 6E 1A 01 42 1A 05 4A 6F 6E 65 73 A0 0A 43 08 31 39 35 39 30 37 31 37";
+    const std::string indefinite =
+        "60 80 61 80 1A 04 4A 6F 68 6E 1A 01 50 1A 05 53 6D 69 74 68 00 00"
+        "A0 80 1A 08 44 69 72 65 63 74 6F 72 00 00"
+        "42 01 33"
+        "A1 80 43 08 31 39 37 31 30 39 31 37 00 00"
+        "A2 80 61 80 1A 04 4D 61 72 79 1A 01 54 1A 05 53 6D 69 74 68 00 00 00 00"
+        "A3 80"
+        "31 80 61 80 1A 05 52 61 6C 70 68 1A 01 54 1A 05 53 6D 69 74 68 00 00 A0 80 43 08 31 39 35 37 31 31 31 31 00 00 00 00"
+        "31 80 61 80 1A 05 53 75 73 61 6E 1A 01 42 1A 05 4A 6F 6E 65 73 00 00 A0 80 43 08 31 39 35 39 30 37 31 37 00 00 00 00"
+        "00 00 00 00";
+    cases.add("John P Smith", record, john, {start + title + number + rest, indefinite, start + number + title + rest});
+    cases.run();
+}
+
+// ---- Extensible types ----
+
+struct Extended
+{
+    static constexpr std::uint8_t first = 0x80, second = 0x40, third = 0x20;
+    std::uint8_t present;
+    bool root;
+    std::int8_t a, b, c;
+};
+
+TEST(BerEncoder, wantsAllAdditionsBeforeTheLast)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.automaticTags();
+    const Type single = t.sequence<Extended>("Single", {t.field("root", t.boolean(), &Extended::root), t.more(),
+                                                        t.field("a", t.integer(), &Extended::a).present(Extended::first),
+                                                        t.field("b", t.integer(), &Extended::b).optional(Extended::second),
+                                                        t.field("c", t.integer(), &Extended::c).present(Extended::third)});
+    const Type group =
+        t.sequence<Extended>("Group", {t.field("root", t.boolean(), &Extended::root), t.more(),
+                                       t.group({t.field("a", t.integer(), &Extended::a).present(Extended::first),
+                                                t.field("b", t.integer(), &Extended::b).present(Extended::second)}),
+                                       t.field("c", t.integer(), &Extended::c).present(Extended::third)});
+    cases.add("an old version", single, Extended{0, true}, {"30 03 80 01 FF", "30 80 80 01 FF 00 00"});
+    cases.add("without b", single, Extended{Extended::first | Extended::third, true, 1, 2, 3},
+              {"30 09 80 01 FF 81 01 01 83 01 03", "30 80 80 01 FF 81 01 01 83 01 03 00 00"});
+    cases.refuse("without a", single, Extended{Extended::third, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+                 "E0088E: Mandatory extension field is not present: a; check PDU");
+    cases.refuse("without half a group", group, Extended{Extended::second, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+                 "E0095E: Mandatory field is not present in extension group: a; check PDU");
+    cases.refuse("without a group", group, Extended{Extended::third, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+                 "E0088E: Mandatory extension field is not present: a; check PDU");
+    cases.run();
+}
+
+TEST(BerEncoder, writesWhatADecoderDidNotKnow)
+{
+    struct Open
+    {
+        bool root;
+        UnknownAdditions* more;
+    };
+    struct Choice
+    {
+        std::uint16_t choice;
+        union
+        {
+            std::int8_t number;
+            UnknownAlternative unknown;
+        };
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type open = t.sequence<Open>("Open", {t.field("root", t.boolean(), &Open::root), t.more(), t.unknown(&Open::more)});
+    static std::uint8_t one[] = {0x81, 0x01, 0x05}, two[] = {0x82, 0x00};
+    static Counted<std::uint8_t> encodings[] = {{3, one}, {2, two}};
+    static UnknownAdditions more{{}, {2, encodings}}, none{};
+    cases.add("two additions", open, Open{true, &more},
+              {"30 08 01 01 FF 81 01 05 82 00", "30 80 01 01 FF 81 01 05 82 00 00 00"});
+    cases.add("none", open, Open{true, nullptr}, {"30 03 01 01 FF", "30 80 01 01 FF 00 00"});
+    cases.refuse("nothing in the holder", open, Open{true, &none}, VYR_RC_INVALID_ENCODING,
+                 "E0072E: Length of encoded component unexpectedly 0, field 2");
+
+    const Type choice =
+        t.choice<Choice>("Choice", {t.field("number", t.integer(), &Choice::number), t.more(), t.unknown(&Choice::unknown)});
+    cases.add("an alternative", choice, Choice{2, {.unknown = {0x82, {3, one}}}}, "81 01 05");
+    cases.add("a known one", choice, Choice{1, {.number = 5}}, "02 01 05");
+    cases.run();
+}
+
+} // namespace
+} // namespace vyr::test

@@ -1,0 +1,94 @@
+#include "tests/ber/encoding_cases.hpp"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+
+namespace vyr::test {
+namespace {
+
+struct Way
+{
+    const char* name;
+    std::uint32_t rules;
+    std::uint32_t flags;
+    std::string Expected::*octets;
+    std::string Expected::*otherwise;
+};
+
+constexpr Way ways[] = {
+    {"BER, definite", VYR_BER, DEFINITE, &Expected::definite, nullptr},
+    {"BER, indefinite", VYR_BER, INDEFINITE, &Expected::indefinite, nullptr},
+    {"DER", VYR_DER, 0, &Expected::der, &Expected::definite},
+    {"CER", VYR_CER, 0, &Expected::cer, &Expected::indefinite},
+};
+
+Octets encode(World& world, int pdu, const void* value, VyrBuf& buffer)
+{
+    const int code = vyrEncode(&world, pdu, value, &buffer);
+    if (code == 0) return Octets(buffer.value, buffer.length);
+    Octets none;
+    none.failure = "code " + std::to_string(code) + ": " + world.message();
+    return none;
+}
+
+// The caller's buffer takes the encoding at either end. What else is in it stays.
+void intoBuffer(World& world, int pdu, const void* value, const Octets& octets, std::uint32_t flags)
+{
+    constexpr std::size_t more = 5;
+    for (const std::uint32_t align : {FRONT_ALIGN, BACK_ALIGN, 0}) {
+        SCOPED_TRACE("into a buffer, alignment " + std::to_string(align));
+        Octets room(octets.size() + more, 0);
+        VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
+        vyrSetEncodingFlags(&world, flags | align);
+        EXPECT_EQ(encode(world, pdu, value, buffer), octets);
+        EXPECT_TRUE(buffer.value == room.data() || buffer.value == room.data() + more);
+
+        Octets full(octets.size(), 0);
+        buffer = {static_cast<std::uint32_t>(full.size()), full.data()};
+        EXPECT_EQ(encode(world, pdu, value, buffer), octets);
+        if (octets.empty()) continue;
+        buffer = {static_cast<std::uint32_t>(full.size() - 1), full.data()};
+        EXPECT_EQ(vyrEncode(&world, pdu, value, &buffer), VYR_RC_BUFFER_TOO_SMALL);
+        EXPECT_EQ(buffer.length, 0u);
+    }
+}
+
+} // namespace
+
+void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& setUp)
+{
+    inAnyMemory([&] {
+        if (testing::Test::HasFailure()) return; // would only be repeated
+        World world(types, vyrLinkBer, vyrLinkBerReal, vyrLinkDer, vyrLinkCer);
+        if (setUp) setUp(world);
+        for (const Way& way : ways) {
+            SCOPED_TRACE(way.name);
+            vyrSetEncodingRules(&world, way.rules);
+            for (const Case& one : cases_) {
+                SCOPED_TRACE(one.what);
+                const bool differs = !(one.expected.*way.octets).empty();
+                const Octets octets = hex(one.expected.*(differs || !way.otherwise ? way.octets : way.otherwise));
+                vyrSetEncodingFlags(&world, flags | way.flags);
+                VyrBuf buffer{};
+                EXPECT_EQ(encode(world, one.pdu, one.value.get(), buffer), octets);
+                vyrFreeBuf(&world, buffer.value);
+                intoBuffer(world, one.pdu, one.value.get(), octets, flags | way.flags);
+            }
+            for (const Refusal& one : refusals_) {
+                if (one.rules >= 0 && one.rules != static_cast<int>(way.rules)) continue;
+                SCOPED_TRACE(one.what);
+                vyrSetEncodingFlags(&world, flags | way.flags);
+                VyrBuf buffer{};
+                EXPECT_EQ(vyrEncode(&world, one.pdu, one.value.get(), &buffer), one.code);
+                EXPECT_THAT(world.message(), testing::HasSubstr(one.message));
+                EXPECT_EQ(buffer.value, nullptr);
+                EXPECT_EQ(buffer.length, 0u);
+            }
+        }
+    });
+}
+
+} // namespace vyr::test
