@@ -1,7 +1,5 @@
 #include "ber/decode/capture.hpp"
 
-#include <cstring>
-
 namespace vyr::ber {
 namespace {
 
@@ -25,16 +23,6 @@ struct Collecting
 } // namespace
 
 void Decoder::skip(Header header) { passContents(input, header, Skipping{input}); }
-
-void* Decoder::copyOf(std::span<const std::uint8_t> octets, std::size_t extra)
-{
-    if (octets.size() + extra == 0) return nullptr;
-    void* const handle = allocate(octets.size() + extra);
-    void* const at = memory::lockHandle(world, handle);
-    if (!octets.empty()) std::memcpy(at, octets.data(), octets.size());
-    memory::endAccess(world, handle);
-    return handle;
-}
 
 Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
 {

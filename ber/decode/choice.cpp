@@ -34,6 +34,7 @@ public:
         const VyrFieldEntry& field = fields_[number - 1];
         const VyrTypeEntry& type = decoder_.table.types[field.type];
         if (isRemoved(field)) [[unlikely]] {
+            const OutsideParts outside{part_};
             part_.name(&field, number);
             report(world_, Row::removedFieldValue);
             return decoder_.skip(header);
@@ -42,7 +43,6 @@ public:
         std::uint8_t* const place = target_.at() + type_.dataOffset;
         part_.enter(&field, number, type);
         decoder_.value(type, header, place);
-        part_.leave();
         noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
     }
 
@@ -52,6 +52,7 @@ private:
     [[gnu::cold]] void readUnknown(Header header)
     {
         if (const VyrFieldEntry* const holder = unknownHolder(decoder_.table, type_)) return keep(*holder, header);
+        const OutsideParts outside{part_};
         if (!(type_.flags & VYR_TYPE_EXTENSIBLE) || isBeforeAdditions(header))
             report(world_, Row::tagNotRecognized, Detail::tag(header.tag()));
         decoder_.skip(header);
@@ -82,7 +83,6 @@ private:
         std::uint8_t* const kept = held.at() + parts[1].offset;
         storeUnsigned(world_, kept, encodingType.lenWidth, encoding.length, Row::sizeTooLong);
         store<void*>(kept + encodingType.dataOffset, encoding.handle);
-        part_.leave();
     }
 
     Decoder& decoder_;

@@ -116,11 +116,11 @@ void Decoder::raiseEmptyTag(Header header)
     raise(world, Row::inconsistentLengths);
 }
 
-void Decoder::tagged(const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void Decoder::readTagged(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    std::span<const std::uint16_t> tags = tagsOf(table, type);
-    if (type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B) tags = tagsAround(*this, type);
-    behindTags(tags.empty() ? tags : tags.subspan(1), type, header, place);
+    std::span<const std::uint16_t> tags = tagsOf(decoder.table, type);
+    if (type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B) tags = tagsAround(decoder, type);
+    decoder.behindTags(tags.empty() ? tags : tags.subspan(1), type, header, place);
 }
 
 void Decoder::behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place)

@@ -11,6 +11,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 #include "ber/decode/input.hpp"
@@ -28,6 +29,10 @@ struct Block
     std::uint8_t* at;
 };
 
+class Decoder;
+
+using Reader = void(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place);
+
 class Decoder
 {
 public:
@@ -36,6 +41,9 @@ public:
     // Decodes a value whose first header has been read. place: where it lies, or the pointer to it; nullptr: it is the whole of
     // a PDU, and its reader makes the block (see root).
     void value(const VyrTypeEntry& type, Header header, std::uint8_t* place);
+
+    // What value calls for this type, for many values of it.
+    Reader* readerFor(const VyrTypeEntry& type) const;
 
     // Decodes a value that stands alone, as the application gets it, and gives its handle.
     void* wholeValue(const VyrTypeEntry& type, Header header);
@@ -72,7 +80,15 @@ public:
     }
 
     // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
-    void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0);
+    void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
+    {
+        if (octets.size() + extra == 0) return nullptr;
+        void* const handle = allocate(octets.size() + extra);
+        void* const at = memory::lockHandle(world, handle);
+        if (!octets.empty()) std::memcpy(at, octets.data(), octets.size());
+        memory::endAccess(world, handle);
+        return handle;
+    }
 
     // Whether the data of this string or open type become an object of the memory manager.
     bool makesObject(const VyrTypeEntry& type) const
@@ -99,7 +115,7 @@ private:
     [[noreturn, gnu::cold]] void raiseEmptyTag(Header header);
 
     // Types with several tags, and all while the trace is on. tags: those that are still to be read.
-    [[gnu::cold]] void tagged(const VyrTypeEntry& type, Header header, std::uint8_t* place);
+    static Reader readTagged;
     void behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place);
 };
 

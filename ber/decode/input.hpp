@@ -13,12 +13,14 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
 
 #include "ber/decode/scratch.hpp"
+#include "core/model/access.hpp"
 #include "vyr/world.h"
 
 namespace vyr::ber {
@@ -109,6 +111,19 @@ public:
             return gather(length);
         at_ += length;
         return {at_ - length, length};
+    }
+
+    // The number that the next octets hold in two's complement. False when they are not all there, or not of the shortest form
+    // for 64 bits (X.690 8.3.2). Nothing is read.
+    bool peekNumber(std::int32_t length, std::int64_t& number) const
+    {
+        if (ahead() < sizeof number || static_cast<std::uint32_t>(length - 1) >= sizeof number) return false;
+        auto octets = load<std::uint64_t>(at_);
+        if constexpr (std::endian::native == std::endian::little) octets = __builtin_bswap64(octets);
+        const auto atTop = static_cast<std::int64_t>(octets);
+        const bool isNeedlesslyLong = length > 1 && static_cast<std::uint64_t>(atTop >> 55) + 1 <= 1; // nine equal bits
+        number = atTop >> (64 - 8 * length);
+        return !isNeedlesslyLong;
     }
 
     void skip(std::uint32_t length)
@@ -253,7 +268,10 @@ public:
     Contents& operator=(const Contents&) = delete;
 
     // Reads the header of the next element. Once there is none, the end-of-contents octets have been read.
-    bool next(Header& header) { return input_.readPlain(header) || readUnusual(header); }
+    bool next(Header& header) { return input_.readPlain(header) || (!isRead() && readUnusual(header)); }
+
+    // A definite length has been read to its end.
+    bool isRead() const { return input_.at_ == input_.end_ && input_.beyond_ == 0 && !indefinite_; }
 
     // Whether another element follows.
     bool more();

@@ -38,25 +38,28 @@ public:
         if (isBounded && !keepCount) limit(static_cast<std::uint64_t>(type_.bound));
     }
 
-    // Decodes the elements, each into the place that placeOf gives for its index.
-    template <class PlaceOf>
-    void read(PlaceOf&& placeOf)
+    // Decodes the elements, each into the next place that nextPlace gives.
+    template <class NextPlace>
+    void read(NextPlace&& nextPlace)
     {
+        Reader* const reader = decoder_.readerFor(elementType_);
+        part_.enter(nullptr, 0, elementType_);
         Header header;
         while (next(header)) {
-            ++number_;
+            part_.name(nullptr, ++number_);
             if ((tag_ != 0 && header.tag() != tag_) || kept_ == limit_) [[unlikely]] {
                 passOver(header);
                 continue;
             }
-            std::uint8_t* const place = placeOf(kept_);
-            part_.enter(nullptr, number_, elementType_);
-            decoder_.value(elementType_, header, place);
+            reader(decoder_, elementType_, header, nextPlace());
             ++kept_;
         }
-        part_.leave();
         if (isOver_) [[unlikely]]
-            raise(world_, Row::sizeOfString, limit_ + number_ - kept_);
+            raiseOver();
+    }
+    void readInto(std::uint8_t* place)
+    {
+        read([place, size = type_.count]() mutable { return (place += size) - size; });
     }
 
     // Decodes the elements into a block of their own, behind lead octets, with room for atLeast of them. cell: of the pointer
@@ -69,9 +72,9 @@ public:
 private:
     bool next(Header& header)
     {
-        if (decoder_.input.readPlain(header)) [[likely]]
-            return true;
-        part_.leave();
+        if (decoder_.input.readPlain(header)) return true;
+        if (contents_.isRead()) return false;
+        const OutsideParts outside{part_};
         return contents_.next(header);
     }
 
@@ -82,12 +85,17 @@ private:
         return header.length();
     }
 
+    [[noreturn, gnu::cold]] void raiseOver()
+    {
+        const OutsideParts outside{part_};
+        raise(world_, Row::sizeOfString, limit_ + number_ - kept_);
+    }
+
     [[gnu::cold]] void passOver(Header header)
     {
         const bool isReported = header.tag() == 0 && !header.constructed();
         const bool fits = tag_ == 0 || header.tag() == tag_;
-        part_.leave();
-        part_.name(nullptr, number_);
+        const OutsideParts outside{part_};
         if (!fits && !isReported) report(world_, Row::tagMismatch, Detail::tag(header.tag(), tag_));
         if (fits && !(type_.flags & VYR_TYPE_EXTENSIBLE) && !hasKeepCount_) isOver_ = true;
         decoder_.skip(header);
@@ -121,9 +129,9 @@ void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_
     if (const auto expected = decoder_.input.countElements()) {
         limit(*expected);
         const std::size_t size = sizeOf(std::max(limit_, atLeast), lead);
-        if (size == 0) return read([](std::uint64_t) { return nullptr; }), finish(nullptr);
+        if (size == 0) return readInto(nullptr), finish(nullptr);
         const Target block{decoder_, cell, size};
-        read([&](std::uint64_t index) { return block.at() + lead + index * type_.count; });
+        readInto(block.at() + lead);
         return finish(block.at());
     }
 
@@ -132,7 +140,7 @@ void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_
     const NotesSince notes{world_};
     const Block outer = decoder_.block;
     elements.extend(lead);
-    read([&](std::uint64_t) {
+    read([&] {
         const void* const before = elements.handle();
         std::uint8_t* const place = elements.extend(type_.count);
         if (before && elements.handle() != before) notes.follow(before, elements.handle());
@@ -175,8 +183,7 @@ void readArray(Decoder& decoder, const VyrTypeEntry& type, Header header, std::u
     elements.limitTo(keepCount(decoder, type), isBoundedInPlace || isBounded(decoder, type));
     if (!Target::needsBlock(type, place)) {
         if (type.count != 0) elements.limit(capacityOctets(type) / type.count);
-        std::uint8_t* const first = place + type.dataOffset;
-        elements.read([&](std::uint64_t index) { return first + index * type.count; });
+        elements.readInto(place + type.dataOffset);
         return elements.storeCount(place);
     }
 
@@ -202,7 +209,7 @@ void readList(Decoder& decoder, const VyrTypeEntry& type, Header header, std::ui
     const Target target{decoder, type, place};
     ListBuilder list{decoder.world, type, target.at()};
     const Block outer = decoder.block;
-    elements.read([&](std::uint64_t) {
+    elements.read([&] {
         void* const node = decoder.allocate(list.nodeSize());
         std::uint8_t* const element = list.append(node);
         decoder.block = {node, element - type.dataOffset};

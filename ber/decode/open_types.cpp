@@ -203,7 +203,6 @@ void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const 
         decoder.checkTag(held, inner);
         value = decoder.wholeValue(held, inner);
     });
-    part.leave();
     if (!isThere) return report(decoder.world, Row::emptyOpenType);
     target.setPdu(pdu);
     target.setDecoded(value);

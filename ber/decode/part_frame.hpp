@@ -1,14 +1,14 @@
 // The frames of the parts of a SET, SEQUENCE, CHOICE or list, made once for all of them.
 //
 //     PartFrame part{world, VYR_FRAME_FIELD};
-//     while (...) {
+//     for (...) {
 //         part.enter(&field, number, fieldType);
 //         decoder.value(...);
 //     }
-//     part.leave();
 //
-// What is wrong between the parts is a matter of the whole, so whoever reports it leaves first. A failure leaves the frames as
-// they are, for the message: runCall puts them back.
+// What is wrong between the parts is a matter of the whole, so whoever may report it stands outside meanwhile:
+//
+//     const OutsideParts outside{part};
 #pragma once
 
 #include <cstdint>
@@ -23,9 +23,11 @@ public:
     PartFrame(VyrGlobal& world, VyrFrameKind kind)
         : world_{world}, whole_{*world.frames}, part_{&whole_, nullptr, nullptr, 0, VYR_FRAME_FIELD}
     {
-        name(nullptr, 0);
         whole_.kind = kind;
+        name(nullptr, 0);
+        world.frames = &part_;
     }
+    ~PartFrame() { world_.frames = &whole_; }
     PartFrame(const PartFrame&) = delete;
     PartFrame& operator=(const PartFrame&) = delete;
 
@@ -34,9 +36,7 @@ public:
     {
         name(field, number);
         part_.type = &type;
-        world_.frames = &part_;
     }
-    void leave() { world_.frames = &whole_; }
 
     // For messages about the whole that name a part.
     void name(const VyrFieldEntry* field, std::uint32_t number)
@@ -46,9 +46,24 @@ public:
     }
 
 private:
+    friend class OutsideParts;
+
     VyrGlobal& world_;
     VyrFrame& whole_;
     VyrFrame part_;
+};
+
+class OutsideParts
+{
+public:
+    explicit OutsideParts(PartFrame& part) : world_{part.world_}, before_{world_.frames} { world_.frames = &part.whole_; }
+    ~OutsideParts() { world_.frames = before_; }
+    OutsideParts(const OutsideParts&) = delete;
+    OutsideParts& operator=(const OutsideParts&) = delete;
+
+private:
+    VyrGlobal& world_;
+    VyrFrame* before_;
 };
 
 } // namespace vyr::ber

@@ -14,8 +14,6 @@
 
 namespace vyr::ber {
 
-using Reader = void(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place);
-
 // Weak until all are written.
 // Simple values.
 Reader readInteger;
@@ -56,11 +54,15 @@ extern const std::array<Reader*, 256> readers;
 
 inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<std::uint8_t>(type.kind)]; }
 
+inline Reader* Decoder::readerFor(const VyrTypeEntry& type) const
+{
+    const bool isPlain = table.tags[type.tagIndex] <= 1 && !tracing;
+    return isPlain ? readerOf(type) : readTagged;
+}
+
 inline void Decoder::value(const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    if (table.tags[type.tagIndex] > 1 || tracing) [[unlikely]]
-        return tagged(type, header, place);
-    readerOf(type)(*this, type, header, place);
+    readerFor(type)(*this, type, header, place);
 }
 
 } // namespace vyr::ber

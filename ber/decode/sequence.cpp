@@ -38,7 +38,6 @@ public:
             next_ = number + 1;
             component(number, header);
         }
-        part_.leave();
         if (hasGaps_ || next_ <= type_.count) complete();
         finishUnknown();
     }
@@ -55,6 +54,14 @@ private:
     unsigned searchComponentTags(std::uint16_t tag) const;
     void passUnknown(Header header, unsigned holder);
     void refuseAt(unsigned position, Header header);
+
+    // A component, if there is only one, and its tag, if it has only one.
+    struct Expected
+    {
+        unsigned number = 0;
+        std::uint16_t tag = 0;
+    };
+    Expected expectedAt(unsigned position) const;
 
     unsigned holder() const;
     unsigned insertionPoint(unsigned holder) const;
@@ -80,9 +87,8 @@ unsigned SequenceReader::find(Header header)
 
 unsigned SequenceReader::findUnusual(Header header)
 {
-    part_.leave();
     if (header.tag() == 0 && !header.constructed()) { // reported already
-        decoder_.skip(header);
+        skip(header);
         return 0;
     }
     const unsigned holder = this->holder();
@@ -143,7 +149,7 @@ void SequenceReader::passUnknown(Header header, unsigned holder)
         next_ = insertionPoint;
     }
     if (keeps) return addUnknown(holder, header);
-    decoder_.skip(header);
+    skip(header);
 }
 
 unsigned SequenceReader::holder() const
@@ -163,30 +169,33 @@ unsigned SequenceReader::insertionPoint(unsigned holder) const
 // Tells what was expected when only one component can come.
 void SequenceReader::refuseAt(unsigned position, Header header)
 {
-    unsigned number = 0;
-    std::uint16_t expected = 0;
-    if (position > type_.count) {
-    } else if (!hasLists()) {
-        expected = mayBeLeftOut(field(position)) ? 0 : componentTags()[position - 1];
-        number = expected ? position : 0;
-    } else if (const std::uint16_t* const list = decoder_.table.tags + lists_[position - 1]; lists_[position - 1] && list[0]) {
-        number = list[2];
-        if (list[0] == 1) expected = list[1];
-        for (unsigned pair = 1; pair < list[0]; ++pair)
-            if (list[2 * pair + 2] != number) number = 0;
+    const Expected expected = expectedAt(position);
+    if (expected.number == 0) return refuse(header);
+    const VyrFieldEntry& field = this->field(expected.number);
+    part_.enter(&field, expected.number, typeOf(field));
+    vyr::report(world_, expected.tag ? Row::tagMismatch : Row::tagNotRecognized, Detail::tag(header.tag(), expected.tag));
+    skip(header);
+}
+
+SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
+{
+    if (position > type_.count) return {};
+    if (!hasLists()) {
+        const std::uint16_t tag = mayBeLeftOut(field(position)) ? 0 : componentTags()[position - 1];
+        return tag ? Expected{position, tag} : Expected{};
     }
-    if (number == 0) {
-        part_.name(nullptr, 0);
-        return refuse(header);
-    }
-    part_.enter(&field(number), number, typeOf(field(number)));
-    refuse(header, expected);
+    const std::uint16_t* const list = decoder_.table.tags + lists_[position - 1];
+    if (lists_[position - 1] == 0 || list[0] == 0) return {};
+    for (unsigned pair = 1; pair < list[0]; ++pair)
+        if (list[2 * pair + 2] != list[2]) return {};
+    return {list[2], list[0] == 1 ? list[1] : std::uint16_t{0}};
 }
 
 // ---- What did not come ----
 
 void SequenceReader::complete()
 {
+    const OutsideParts outside{part_};
     fillDefaults();
     unsigned number = next_;
     const bool inGroup = isExtensible() && number > 1 && number <= type_.count && field(number).flags & VYR_FIELD_GROUP;

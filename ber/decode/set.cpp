@@ -42,13 +42,13 @@ public:
             if (number == 0) continue;
             if (seen_.has(number)) {
                 report(Row::fieldRepeated, number);
-                decoder_.skip(header);
+                skip(header);
                 continue;
             }
             seen_.add(number);
             component(number, header);
         }
-        part_.leave();
+        const OutsideParts outside{part_};
         fillDefaults();
         finishUnknown();
         for (unsigned number = 1; number <= type_.count; ++number)
@@ -61,20 +61,18 @@ private:
     unsigned find(Header header)
     {
         if (const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag())) return number;
-        part_.leave();
         const VyrFieldEntry* const unknown = unknownHolder(decoder_.table, type_);
         if (type_.count == 1 && !unknown && !isRemoved(field(1)) && hasAnyTag(decoder_.table, typeOf(field(1)))) return 1;
         if (header.tag() == 0 && !header.constructed()) { // reported already
-            decoder_.skip(header);
+            skip(header);
         } else if (!isExtensible()) {
-            part_.name(nullptr, 0);
             refuse(header);
         } else if (unknown) {
             const auto holder = static_cast<unsigned>(unknown - fields_) + 1;
             seen_.add(holder);
             addUnknown(holder, header);
         } else {
-            decoder_.skip(header);
+            skip(header);
             hasUnknown_ = true;
         }
         return 0;

@@ -8,7 +8,7 @@ void StructureReader::specialComponent(const VyrFieldEntry& field, unsigned numb
 {
     if (isRemoved(field)) [[unlikely]] {
         report(Row::removedFieldValue, number);
-        return decoder_.skip(header);
+        return skip(header);
     }
     if (field.flags & VYR_FIELD_MAY_BE_ABSENT) markPresent(field);
     const VyrTypeEntry& type = typeOf(field);
@@ -18,9 +18,17 @@ void StructureReader::specialComponent(const VyrFieldEntry& field, unsigned numb
     noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
 }
 
-void StructureReader::refuse(Header header, std::uint16_t expected)
+void StructureReader::refuse(Header header)
 {
-    vyr::report(world_, expected ? Row::tagMismatch : Row::tagNotRecognized, Detail::tag(header.tag(), expected));
+    const OutsideParts outside{part_};
+    part_.name(nullptr, 0);
+    vyr::report(world_, Row::tagNotRecognized, Detail::tag(header.tag()));
+    decoder_.skip(header);
+}
+
+void StructureReader::skip(Header header)
+{
+    const OutsideParts outside{part_};
     decoder_.skip(header);
 }
 

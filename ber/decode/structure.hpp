@@ -51,9 +51,9 @@ protected:
     // The header of the next element.
     bool next(Header& header)
     {
-        if (decoder_.input.readPlain(header)) [[likely]]
-            return true;
-        part_.leave();
+        if (decoder_.input.readPlain(header)) return true;
+        if (contents_.isRead()) return false;
+        const OutsideParts outside{part_};
         return contents_.next(header);
     }
 
@@ -68,13 +68,14 @@ protected:
 
     void report(Row row, unsigned number)
     {
-        part_.leave();
+        const OutsideParts outside{part_};
         part_.name(&field(number), number);
         vyr::report(world_, row, number);
     }
 
     // An element that belongs to no component. Additions of newer versions are kept where there is a place for them.
-    void refuse(Header header, std::uint16_t expected = 0);
+    void refuse(Header header);
+    void skip(Header header);
     void addUnknown(unsigned holder, Header header);
 
     // When all contents have been read.
