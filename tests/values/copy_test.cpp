@@ -5,8 +5,8 @@
 
 #include "core/memory.hpp"
 #include "core/model/locked.hpp"
-#include "core/scope_records.hpp"
 #include "core/undo.hpp"
+#include "core/world_notes.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
@@ -425,10 +425,11 @@ struct Related
     std::int32_t* key;
     std::int32_t* other;
     Contained<std::int32_t>* contained;
+    VyrOpenTypeValue* open;
 };
 
 // Component relations and contained values go on with a value that has moved.
-TEST_F(LinkedCopy, RecordsFollowWhatHasMoved)
+TEST_F(LinkedCopy, NotesFollowWhatHasMoved)
 {
     TableBuilder types;
     const Type integer = types.automaticTags().integer().as<std::int32_t>();
@@ -437,39 +438,36 @@ TEST_F(LinkedCopy, RecordsFollowWhatHasMoved)
         types.field("key", integer, &Related::key).with(VYR_FIELD_REFERENCED),
         types.field("other", integer, &Related::other),
         types.field("contained", containing, &Related::contained),
+        types.field("open", types.openType().explicitTag(9), &Related::open),
     });
     types.pdu(type);
     inAnyMemory([&] {
         World world(types, vyrLinkCpyValue);
         std::int32_t five = 5;
         Contained<std::int32_t> contained{{0, nullptr}, &five};
-        const Related source{0, &five, &five, &contained};
+        VyrOpenTypeValue open{};
+        const Related source{0, &five, &five, &contained, &open};
         void* value = nullptr;
         std::uint32_t offset = 0;
         asDecoder(world, [&] {
             copy(world, type, value, offset, &source);
             const std::vector<void*> attempt = made;
-            const auto record = [&](auto content) {
-                void* const handle = memory::allocHandle(world, sizeof content);
-                std::memcpy(Locked{world, handle}.at(), &content, sizeof content);
-                return handle;
-            };
             const auto partsNow = [&] { return load<Related>(Locked{world, value}.at()); };
             const Related before = partsNow();
-            void* const otherReference = record(ReferenceRecord{nullptr, 1, before.other, 0, 0});
-            void* const reference = record(ReferenceRecord{otherReference, 0, before.key, 0, 0});
-            void* const outer = record(ScopeRecord{nullptr, 0, nullptr, reference, nullptr});
-            const Restore scope{world.currentScope, record(ScopeRecord{outer, 1, nullptr, nullptr, nullptr})};
-            const Restore kept{world.block->keptContained, record(KeptEncoding{nullptr, before.contained, 0, 8})};
+            WorldNotes& notes = notesOf(world);
+            notes.references.add(0, 0, {before.key, 0});
+            notes.references.add(0, 1, {before.other, 0});
+            notes.keptEncodings.push_back({{before.contained, 0}, 8});
+            notes.scopes.wait({.place = {before.open, 0}}, false);
             const Restore flags{world.nestedDecFlags, AUTOMATIC_ENCDEC};
             copy(world, type, value, offset, nullptr);
             for (void* const block : attempt)
                 if (block != value) memory::freeHandle(world, block);
 
-            const auto valueOf = [&](void* handle) { return load<ReferenceRecord>(Locked{world, handle}.at()).value; };
-            EXPECT_EQ(valueOf(reference), partsNow().key);
-            EXPECT_EQ(valueOf(otherReference), before.other) << "no relation refers to it";
-            EXPECT_EQ(load<KeptEncoding>(Locked{world, world.block->keptContained}.at()).value, partsNow().contained);
+            EXPECT_EQ(notes.references[0].block, partsNow().key);
+            EXPECT_EQ(notes.references[1].block, before.other) << "no relation refers to it";
+            EXPECT_EQ(notes.keptEncodings[0].place.block, partsNow().contained);
+            EXPECT_EQ(notes.scopes.openTypes()[0].place.block, partsNow().open);
         });
         EXPECT_EQ(vyrCmpValue(&world, 1, &source, value), 0);
         EXPECT_EQ(vyrFreePDU(&world, 1, value), 0);

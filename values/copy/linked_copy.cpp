@@ -8,8 +8,8 @@
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/locked.hpp"
-#include "core/scope_records.hpp"
 #include "core/undo.hpp"
+#include "core/world_notes.hpp"
 #include "values/copy/copier.hpp"
 #include "vyr/flags.h"
 #include "vyr/link.h"
@@ -26,41 +26,22 @@ void copyInto(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* so
 
 // ---- New blocks for a decoded value ----
 
-// Calls work with the records of a list until one call returns true.
-template <class Record, class Work>
-bool findRecord(VyrGlobal& world, void* first, Work work)
+// Decoders note places in blocks. What has moved just now was noted lately.
+void redirectNotes(VyrGlobal& world, const VyrTypeEntry& type, bool isReferenced, const void* from, void* to)
 {
-    for (void* handle = first; handle;) {
-        const Locked record{world, handle};
-        auto& found = *reinterpret_cast<Record*>(record.at());
-        if (work(found)) return true;
-        handle = found.next;
-    }
-    return false;
-}
-
-void redirectReference(VyrGlobal& world, const void* from, void* to)
-{
-    for (void* handle = world.currentScope; handle;) {
-        const Locked scope{world, handle};
-        const auto& record = *reinterpret_cast<const ScopeRecord*>(scope.at());
-        const bool found = findRecord<ReferenceRecord>(world, record.referenced, [&](ReferenceRecord& reference) {
-            if (reference.value != from) return false;
-            reference.value = to;
-            return true;
-        });
-        if (found) return;
-        handle = record.link;
-    }
-}
-
-void redirectKeptEncoding(VyrGlobal& world, const void* from, void* to)
-{
-    findRecord<KeptEncoding>(world, world.block ? world.block->keptContained : nullptr, [&](KeptEncoding& kept) {
-        if (kept.value != from) return false;
-        kept.value = to;
-        return true;
-    });
+    WorldNotes* const notes = findNotes(world);
+    if (!notes) return;
+    const auto redirect = [&](std::size_t count, auto placeAt) {
+        while (count-- != 0)
+            if (Place& place = placeAt(count); place.block == from) return void(place.block = to);
+    };
+    auto& references = notes->references;
+    auto& openTypes = notes->scopes.openTypes();
+    auto& encodings = notes->keptEncodings;
+    const Family family = kindInfo(type).family;
+    if (isReferenced) redirect(references.size(), [&](std::size_t i) -> Place& { return references[i]; });
+    if (family == Family::openType) redirect(openTypes.size(), [&](std::size_t i) -> Place& { return openTypes[i].place; });
+    if (family == Family::containing) redirect(encodings.size(), [&](std::size_t i) -> Place& { return encodings[i].place; });
 }
 
 // isReferenced: a component relation may refer to the value.
@@ -69,10 +50,7 @@ void renewBlocks(VyrGlobal& world, const VyrTypeEntry& type, std::uint8_t* place
     if (type.flags & VYR_TYPE_POINTER) {
         const void* const before = load<void*>(place);
         Copier{world}.ownAt(type, place, place);
-        void* const now = load<void*>(place);
-        if (isReferenced) redirectReference(world, before, now);
-        if (type.kind == VYR_KIND_CONTAINING) redirectKeptEncoding(world, before, now);
-        return;
+        return redirectNotes(world, type, isReferenced, before, load<void*>(place));
     }
     const Value value = valueAt(world, type, place);
     switch (value.kind().family) {
