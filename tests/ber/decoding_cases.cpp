@@ -26,7 +26,7 @@ std::string answer(World& world, int pdu, const Octets& input)
 
     VyrBuf encoding{};
     vyrSetEncodingRules(&world, VYR_DER);
-    vyrSetEncodingFlags(&world, NOCONSTRAIN);
+    vyrSetEncodingFlags(&world, NOCONSTRAIN | DEFER | AUTOMATIC_ENCDEC);
     const int encoded = vyrEncode(&world, decoded, value, &encoding);
     const std::string text = encoded == 0 ? testing::PrintToString(Octets(encoding.value, encoding.length))
                                           : "a value that can't be encoded: " + world.message();
