@@ -99,9 +99,9 @@ private:
 
 void readChoice(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    ChoiceReader reader{decoder, type, place};
-    if (decoder.table.tags[type.tagIndex] == 0) return reader.read(header);
-    decoder.inside(header, [&](Header alternative) { reader.read(alternative); });
+    const auto read = [&](Header alternative) { ChoiceReader{decoder, type, place}.read(alternative); };
+    if (decoder.table.tags[type.tagIndex] == 0) return read(header);
+    decoder.inside(header, read);
 }
 
 } // namespace vyr::ber
