@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "core/debug.hpp"
 #include "core/errors.hpp"
 #include "core/settings.hpp"
 #include "core/undo.hpp"
@@ -56,7 +57,9 @@ int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
     std::uint32_t flags = world->encFlags & ~BUFFER_PROVIDED;
     if (output->value) flags |= BUFFER_PROVIDED;
 
+    if (debugs(*world)) printEncoderInput(*world, pdu, value, flags);
     const int code = encode(world, pdu, value, output, flags);
+    if (debugs(*world)) printEncoderOutput(*world, code, *output);
     if (code != 0) output->length = 0;
     return code;
 }
@@ -84,8 +87,10 @@ int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
     }
     if (world->encRules == VYR_DER) flags &= ~VYR_RELAXED;
 
+    if (debugs(*world) && !nested) printDecoderInput(*world, *input, flags);
     const int code = decode(world, pdu, input, value, flags);
     if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
+    if (debugs(*world) && !nested) printDecoderOutput(*world, code, *pdu, *value);
     return code;
 }
 

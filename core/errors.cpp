@@ -4,14 +4,13 @@
 
 #include "core/messages.hpp"
 #include "core/model/access.hpp"
+#include "vyr/debug.h"
 #include "vyr/flags.h"
 #include "vyr/print.h"
 #include "vyr/world_block.h"
 
 namespace vyr {
 namespace {
-
-constexpr std::uint32_t printFailures = 0x40; // VyrWorldBlock.debugFlags
 
 // Ends the running call. Outside of calls there is nothing to end, and the caller gets the code.
 int endCall(const VyrGlobal& world, int code)
@@ -129,7 +128,7 @@ int vyr_apiError(VyrGlobal* world, char* buffer, int number, int letter, const v
     free_ext_errMsg(world);
     formatApiMessage({buffer, messageRoom}, static_cast<char>(letter), row, detail);
     const std::uint32_t flags = letter == 'D' ? world->decFlags : world->encFlags;
-    if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & printFailures))) vyrPrint(world, "%s", buffer);
+    if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & VYR_DEBUG_MESSAGES))) vyrPrint(world, "%s", buffer);
     return codeOf(row);
 }
 

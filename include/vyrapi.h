@@ -16,9 +16,11 @@
 #define VYRAPI_H
 
 #include "vyr/base.h"
+#include "vyr/build.h"
 #include "vyr/coding.h"
 #include "vyr/compare_copy.h"
 #include "vyr/control_table.h"
+#include "vyr/debug.h"
 #include "vyr/exer_table.h"
 #include "vyr/flags.h"
 #include "vyr/link.h"

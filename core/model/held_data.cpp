@@ -21,16 +21,21 @@ bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
     }
 }
 
+MarkedObject markedObject(VyrGlobal& world, const void* pointer)
+{
+    const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
+    const auto kind = static_cast<VyrObjectKind>(memory::testObj(world, pointer));
+    return {kind, kind == VYR_OBJECT_NONE ? nullptr : memory::getObj(world, const_cast<void*>(pointer))};
+}
+
 HeldData detail::heldObject(const Value& owner, const std::uint8_t* pointer, std::size_t octets)
 {
     VyrGlobal& world = owner.world;
     if (!pointer || !mayHoldObjects(world, owner.type)) return {owner.mapped(pointer, octets), VYR_OBJECT_NONE};
 
-    const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
-    const auto object = static_cast<VyrObjectKind>(memory::testObj(world, pointer));
-    if (object == VYR_OBJECT_NONE) return {owner.mapped(pointer, octets), object};
-    void* const token = const_cast<std::uint8_t*>(pointer);
-    return {object == VYR_MEMORY ? static_cast<const std::uint8_t*>(memory::getObj(world, token)) : nullptr, object};
+    const auto [kind, what] = markedObject(world, pointer);
+    if (kind == VYR_OBJECT_NONE) return {owner.mapped(pointer, octets), kind};
+    return {kind == VYR_MEMORY ? static_cast<const std::uint8_t*>(what) : nullptr, kind};
 }
 
 } // namespace vyr

@@ -23,6 +23,14 @@ struct ObjectChain
     std::uint32_t length;
 };
 
+// What a pointer names, without reading through it.
+struct MarkedObject
+{
+    VyrObjectKind kind;
+    void* what; // the name of a file, the number of a socket, an ObjectChain, the address of octets; nullptr for NONE
+};
+MarkedObject markedObject(VyrGlobal& world, const void* pointer);
+
 // Whether data pointers of this type may name marked objects now.
 bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type);
 

@@ -5,9 +5,7 @@
 
 #include "core/model/arcs.hpp"
 #include "core/model/pieces.hpp"
-#include "core/undo.hpp"
 #include "values/print/octet_text.hpp"
-#include "vyr/flags.h"
 
 namespace vyr {
 namespace {
@@ -19,12 +17,6 @@ bool isWellFormed(const Value& encodedIdentifier)
     bool hasArcs = false;
     while (arcs.next()) hasArcs = true;
     return hasArcs && !arcs.malformed();
-}
-
-void* objectAt(VyrGlobal& world, const std::uint8_t* object)
-{
-    const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
-    return memory::getObj(world, const_cast<std::uint8_t*>(object));
 }
 
 } // namespace
@@ -68,13 +60,13 @@ void writeTime(LineOut& out, const VyrTypeEntry& type, const VyrTimeStruct& time
 
 const char* fileName(VyrGlobal& world, const std::uint8_t* object)
 {
-    const auto* const name = static_cast<const char*>(objectAt(world, object));
+    const auto* const name = static_cast<const char*>(markedObject(world, object).what);
     return name ? name : "";
 }
 
 std::intptr_t socketNumber(VyrGlobal& world, const std::uint8_t* object)
 {
-    return reinterpret_cast<std::intptr_t>(objectAt(world, object));
+    return reinterpret_cast<std::intptr_t>(markedObject(world, object).what);
 }
 
 } // namespace vyr

@@ -76,6 +76,13 @@ int printPDU(VyrGlobal* world, int pdu, const void* value, const VyrControlTable
     return printInCall(*world, *table, *type, value, isPart ? Heading::part : Heading::whole);
 }
 
+int vyr::printCodedValue(VyrGlobal* world, int pdu, const void* value)
+{
+    const VyrTypeEntry* const type = findPdu(*world, *world->controlTable, pdu);
+    if (!type) return VYR_RC_BAD_PDU_NUMBER;
+    return value ? printInCall(*world, *world->controlTable, *type, value, Heading::whole) : VYR_RC_BAD_ARGUMENT;
+}
+
 int vyrPrintPDU(VyrGlobal* world, int pdu, const void* value)
 {
     return world ? printPDU(world, pdu, value, world->controlTable) : VYR_RC_BAD_ARGUMENT;

@@ -79,4 +79,7 @@ private:
     char* text_ = nullptr; // what a routine of the application is shown
 };
 
+// As vyrPrintPDU, but with a PDU number as the coders take it: VYR_API_TYPE_INDEXES holds. For worlds that are set up.
+int printCodedValue(VyrGlobal* world, int pdu, const void* value);
+
 } // namespace vyr

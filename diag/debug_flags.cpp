@@ -1,0 +1,19 @@
+#include "core/debug.hpp"
+#include "values/print/value_printer.hpp"
+#include "vyr/debug.h"
+#include "vyr/messages.h"
+
+int vyrSetDebugFlags(VyrGlobal* world, std::uint32_t flags)
+{
+    if (!world || !world->block) return VYR_RC_BAD_ARGUMENT;
+    VyrWorldBlock& block = *world->block;
+    block.debugFlags = flags;
+    block.printValueRoutine = reinterpret_cast<VyrRoutine>(vyr::printCodedValue);
+    block.printHexRoutine = reinterpret_cast<VyrRoutine>(vyrPrintHex);
+    return 0;
+}
+
+std::uint32_t vyrGetDebugFlags(VyrGlobal* world)
+{
+    return world && world->block ? world->block->debugFlags : ~std::uint32_t{0};
+}

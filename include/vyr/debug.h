@@ -1,0 +1,37 @@
+/* Seeing what vyrEncode and vyrDecode do: values, encodings, traces and messages around each call.
+ *
+ *     vyrSetUserPrint(&world, stdout, NULL);
+ *     vyrSetDebugFlags(&world, VYR_DEBUG_DECODER_INPUT | VYR_DEBUG_DECODED_VALUE | VYR_DEBUG_MESSAGES);
+ */
+#ifndef VYR_DEBUG_H
+#define VYR_DEBUG_H
+
+#include "world_block.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+enum VyrDebugFlags
+{
+    VYR_DEBUG_DECODER_TRACE = 0x1, /* as DEBUGPDU in the decoding flags */
+    VYR_DEBUG_ENCODER_TRACE = 0x2, /* as DEBUGPDU in the encoding flags */
+    VYR_DEBUG_DECODED_VALUE = 0x4,
+    VYR_DEBUG_DECODER_INPUT = 0x8, /* encodings are printed as XML or in hexadecimal */
+    VYR_DEBUG_ENCODER_OUTPUT = 0x10,
+    VYR_DEBUG_ENCODED_VALUE = 0x20,
+    VYR_DEBUG_MESSAGES = 0x40, /* of calls that fail */
+    VYR_DEBUG_OFFSETS = 0x80   /* hexadecimal comes with offsets and characters */
+};
+
+/* 0, or 6 when there is no world or it is not set up. */
+VYR_API int vyrSetDebugFlags(VyrGlobal *world, uint32_t flags);
+VYR_API uint32_t vyrGetDebugFlags(VyrGlobal *world); /* all bits set when there is no world */
+
+/* Prints an encoding in hexadecimal; that of a marked object, too, when it is in memory. */
+VYR_API void vyrPrintHex(VyrGlobal *world, const unsigned char *octets, uint32_t length);
+
+#ifdef __cplusplus
+}
+#endif
+#endif
