@@ -1,6 +1,6 @@
 // The coder of BER, DER and CER (X.690). The core reaches it through the pointers that vyrLinkBer stores.
 //
-// encode/ writes, decode/ reads. The two share nothing but this header.
+// encode/ writes, decode/ reads. The two share nothing but the headers beside this one.
 #pragma once
 
 #include <cstdint>

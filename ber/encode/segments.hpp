@@ -5,12 +5,9 @@
 #include <cstdint>
 
 #include "ber/encode/writer.hpp"
+#include "ber/string_types.hpp"
 
 namespace vyr::ber {
-
-// Universal tags.
-inline constexpr std::uint16_t bitStringTag = 3;
-inline constexpr std::uint16_t octetStringTag = 4;
 
 // The segments that CER makes of a long string: full ones and a last one (X.690 9.2, 8.6.4, 8.7.3).
 class Segments

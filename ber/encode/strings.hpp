@@ -7,6 +7,7 @@
 #include "ber/encode/encoder.hpp"
 #include "ber/encode/ordinary.hpp"
 #include "ber/encode/segments.hpp"
+#include "ber/string_types.hpp"
 #include "core/errors.hpp"
 #include "core/huge_integer.hpp"
 #include "core/utf8.hpp"
@@ -17,19 +18,8 @@
 
 namespace vyr::ber {
 
-// Universal tags of types whose characters the coder looks at.
-inline constexpr std::uint32_t utf8StringTag = 12;
-inline constexpr std::uint32_t oidIriTag = 35;
-inline constexpr std::uint32_t relativeOidIriTag = 36;
-
 inline Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
 inline std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
-
-// Types whose characters the coder looks at itself.
-inline bool hasCheckedCharacters(const VyrTypeEntry& type)
-{
-    return type.subKind == utf8StringTag || type.subKind == oidIriTag || type.subKind == relativeOidIriTag || isClockText(type);
-}
 
 // What a type in place has no room for is always wrong, the rest only for those who check.
 template <Order order>
@@ -192,14 +182,6 @@ void Encoder<order>::hugeInteger(const VyrTypeEntry& type, const std::uint8_t* a
         place[0] = 0;
         std::copy(shortest.octets.begin(), shortest.octets.end(), place + needsSign);
     });
-}
-
-// X.690 8.26: DATE, TIME-OF-DAY and DATE-TIME go without their separators, DURATION without its P. A zero stands for what
-// stays.
-inline std::string_view timePattern(std::uint32_t subKind)
-{
-    constexpr std::string_view patterns[] = {"0000-00-00", "00:00:00", "0000-00-00T00:00:00", "P"};
-    return subKind >= 31 && subKind <= 34 ? patterns[subKind - 31] : std::string_view{};
 }
 
 template <Order order>
