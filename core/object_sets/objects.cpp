@@ -39,10 +39,32 @@ Value fieldValue(const Value& object, const VyrFieldEntry& field)
     return valueIn(object.world, object.table().types[field.type], object.at + field.offset);
 }
 
+namespace {
+
+// Most sets are looked up by a number that every object has in place: protocol fields, operations.
+bool isPlainNumber(const VyrTypeEntry& type, const VyrFieldEntry& field)
+{
+    const bool isInPlace = !(type.flags & VYR_TYPE_POINTER) && !(field.flags & VYR_FIELD_OPTIONAL);
+    return isInPlace && kindInfo(type).family == Family::integer;
+}
+
+const VyrInfoObject* findNumber(const VyrInfoObjectSet& set, std::size_t offset, int width, std::uint64_t number)
+{
+    const VyrInfoObject* node = set.first;
+    const auto holds = [&](const void* object) {
+        return object && loadUnsigned(static_cast<const std::uint8_t*>(object) + offset, width) == number;
+    };
+    while (node && !holds(node->object)) node = node->next;
+    return node;
+}
+
+} // namespace
+
 const VyrInfoObject* findObject(VyrGlobal& world, const VyrInfoObjectSet& set, const VyrFieldEntry& field, const Value& wanted)
 {
     const ObjectKey key = keyOf(wanted);
     if (set.keys && &field == keyField(*world.walkTable, set)) return key ? findIndexed(set, key) : nullptr;
+    if (isPlainNumber(wanted.type, field)) return findNumber(set, field.offset, wanted.type.lenWidth, key.number);
 
     const VyrTypeEntry& type = world.walkTable->types[set.type];
     for (const VyrInfoObject* node = set.first; node; node = node->next) {
