@@ -36,13 +36,11 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
 void forgetOwnings(VyrWorldBlock& block)
 {
     const auto clear = [&](auto... members) { ((block.*members = {}), ...); };
-    clear(&VyrWorldBlock::scopeStack, &VyrWorldBlock::keptContained, &VyrWorldBlock::pendingContained);
+    clear(&VyrWorldBlock::notes, &VyrWorldBlock::pendingContained, &VyrWorldBlock::compressedInput);
     clear(&VyrWorldBlock::perReuse, &VyrWorldBlock::perReuseSize, &VyrWorldBlock::perReuseHandle);
-    clear(&VyrWorldBlock::perBufferMode, &VyrWorldBlock::compressedInput, &VyrWorldBlock::trailingInput);
-    clear(&VyrWorldBlock::openTypeInput, &VyrWorldBlock::exerScanner);
+    clear(&VyrWorldBlock::perBufferMode, &VyrWorldBlock::exerScanner);
     clear(&VyrWorldBlock::nestedCall, &VyrWorldBlock::outerFrames, &VyrWorldBlock::pduOverride);
-    clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared,
-          &VyrWorldBlock::notes);
+    clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared);
     clear(&VyrWorldBlock::activeMemoryHandle, &VyrWorldBlock::pendingMalloc, &VyrWorldBlock::pendingRealloc,
           &VyrWorldBlock::pendingFree);
 }

@@ -21,8 +21,7 @@ void Snapshot::putBack()
     const auto leave = [this](auto... members) {
         (std::memcpy(&(before_.*members), &(world_.*members), sizeof(before_.*members)), ...);
     };
-    leave(&VyrGlobal::errMsg, &VyrGlobal::mmPrivate, &VyrGlobal::berScratch, &VyrGlobal::scopeCounter,
-          &VyrGlobal::lastClosedScope);
+    leave(&VyrGlobal::errMsg, &VyrGlobal::mmPrivate, &VyrGlobal::scopeCounter);
     world_ = before_;
 }
 

@@ -67,7 +67,6 @@ NestedResult decodeContents(VyrGlobal& world, const ContainedParts& parts, const
     const bool isText = parts.rules == -1 || parts.rules == VYR_XER || parts.rules == VYR_CXER;
     const Restore errorLine{block.errorLine, isText ? line : 0};
     const Restore errorColumn{block.errorColumn, isText ? column : 0};
-    const Restore openTypeInput{block.openTypeInput};
     const Restore state{block.state, block.state & ~std::uint32_t{VYR_STATE_DEFERRED_NESTED}};
     const Restore frameKind{world.frames->kind, VYR_FRAME_PDU};
     const Restore frameNumber{world.frames->number, parts.pdu};

@@ -48,19 +48,17 @@ struct VyrWorldBlock
     uint8_t traceDelivery;
 
     /* Open types, contained types, nested calls. */
-    void *scopeStack;
+    void *notes; /* what decoders have noted of the value that they build */
     void *perReuse;
     uint32_t perReuseSize;
     void *perReuseHandle;
     const int32_t *pduOverride; /* PDU number that a nested call's messages name */
     void *pendingContained;     /* the encoding of a contained value, until it is written; released when the call fails */
-    void *keptContained;
     struct
     {
         unsigned char *data;
         uint32_t length;
-    } compressedInput, trailingInput;
-    void *openTypeInput;
+    } compressedInput;
     uintptr_t openTypeExtra;
     VyrFrame *outerFrames; /* messages of a nested call continue their path here */
 
@@ -160,8 +158,7 @@ struct VyrWorldBlock
     VyrRoutine *oerDecKinds;
 
     void *scratch; /* working memory that the library keeps from call to call */
-    void *notes;   /* what decoders have noted of the value that they build */
-    void *spareWords[66];
+    void *spareWords[71];
 };
 
 /* VyrWorldBlock.state */

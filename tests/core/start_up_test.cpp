@@ -10,6 +10,7 @@
 #include "core/memory_managers.hpp"
 #include "core/pointer_set.hpp"
 #include "core/shared_blocks.hpp"
+#include "core/world_notes.hpp"
 #include "tests/support/block_manager.hpp"
 #include "vyrapi.h"
 
@@ -369,12 +370,13 @@ TEST_F(Duplicate, HasPrefixesOfItsOwn)
 TEST_F(Duplicate, OfARunningCallKnowsNothingOfIt)
 {
     int inCall = 0;
-    world_.block->scopeStack = world_.block->perReuse = &inCall;
+    world_.block->perReuse = &inCall;
+    notesOf(world_).references.add(0, 0, {&inCall, 0});
     world_.block->nestedCall = 1;
     world_.block->scratch = world_.libAlloc(16);
     world_.block->extErrMsg = static_cast<char*>(world_.libAlloc(16));
     ASSERT_EQ(vyrDupWorld(&world_, &copy_), 0);
-    EXPECT_FALSE(copy_.block->scopeStack || copy_.block->perReuse || copy_.block->nestedCall);
+    EXPECT_FALSE(copy_.block->notes || copy_.block->perReuse || copy_.block->nestedCall);
     vyrterm(&copy_); // frees no memory of its source
     vyrterm(&world_);
 }
