@@ -3,9 +3,13 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 
+#include "core/errors.hpp"
+#include "core/utf8.hpp"
 #include "values/compare/leaves.hpp"
+#include "values/oid/iri.hpp"
 
 namespace vyr::ber {
 
@@ -22,6 +26,19 @@ constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == oidIriTa
 constexpr bool hasCheckedCharacters(const VyrTypeEntry& type)
 {
     return type.subKind == utf8StringTag || isIri(type) || isClockText(type);
+}
+
+// Ends the call when characters are wrong. Times of day have to end with a NUL.
+inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
+{
+    const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
+    if (type.subKind == utf8StringTag) {
+        if (!isAscii(octets) && !countUtf8(octets)) raise(world, Row::badUtf8);
+    } else if (isClockText(type)) {
+        checkTimeText(world, text.data(), timeType(type.subKind));
+    } else if (isIri(type)) {
+        checkIri(world, text, iriForm(type.subKind));
+    }
 }
 
 // X.690 8.26: DATE, TIME-OF-DAY and DATE-TIME go without their separators, DURATION without its P. A zero stands for what

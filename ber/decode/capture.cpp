@@ -41,4 +41,32 @@ Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8
     return {decoder.copyOf(scratch.octets()), static_cast<std::uint32_t>(scratch.size())};
 }
 
+Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
+{
+    struct Moving
+    {
+        Input& input;
+        void* object = nullptr;
+        std::uint64_t length = 0;
+
+        void octets(std::span<const std::uint8_t> octets)
+        {
+            input.addTo(&object, octets);
+            length += octets.size();
+        }
+        void contents(std::uint32_t count)
+        {
+            input.moveTo(&object, count);
+            length += count;
+        }
+    };
+    Moving moving{decoder.input};
+    moving.octets(head);
+    passContents(decoder.input, header, moving);
+    if (moving.length > INT32_MAX) raise(decoder.world, Row::lengthTooLong, moving.length);
+    if (const int code = memory::completeSegment(decoder.world, &moving.object)) unwind(code);
+    decoder.world.block->keepEncoding = 1;
+    return {moving.object, static_cast<std::uint32_t>(moving.length)};
+}
+
 } // namespace vyr::ber

@@ -49,4 +49,7 @@ inline Encoding keepElement(Decoder& decoder, Header header)
     return keepElement(decoder, header, decoder.input.headerOctets());
 }
 
+// The same in an object of the memory manager, which may leave the octets where they are.
+Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint8_t> head);
+
 } // namespace vyr::ber

@@ -22,6 +22,7 @@ constexpr auto readersByKind()
     };
     set(readInteger, {VYR_KIND_INTEGER});
     set(readUnsigned, {VYR_KIND_INTEGER_UNSIGNED});
+    set(readHugeInteger, {VYR_KIND_HUGE_INTEGER});
     set(readEnumerated, {VYR_KIND_ENUMERATED, VYR_KIND_ENUMERATED_UNSIGNED});
     set(readBoolean, {VYR_KIND_BOOLEAN});
     set(readNull, {VYR_KIND_NULL});
@@ -29,8 +30,9 @@ constexpr auto readersByKind()
     set(readArcs, {VYR_KIND_OBJID_ARRAY, VYR_KIND_OBJID_LINK, VYR_KIND_OBJID_UNBND});
     set(readClockTime, {VYR_KIND_UTCTIME, VYR_KIND_GENERALIZEDTIME});
 
-    set(readPointerString,
-        {VYR_KIND_BIT_STRING_UNBND, VYR_KIND_OCTET_STRING_UNBND, VYR_KIND_CHAR_STRING_UNBND, VYR_KIND_HUGE_INTEGER});
+    set(readBitString, {VYR_KIND_BIT_STRING_UNBND});
+    set(readOctetString, {VYR_KIND_OCTET_STRING_UNBND});
+    set(readCharacterString, {VYR_KIND_CHAR_STRING_UNBND});
     set(readWideString, {VYR_KIND_BMP_STRING, VYR_KIND_UNIVERSAL_STRING});
     set(readVaryingString, {VYR_KIND_BIT_STRING_VARYING, VYR_KIND_OCTET_STRING_VARYING, VYR_KIND_CHAR_STRING_VARYING});
     set(readText, {VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME});
@@ -79,7 +81,8 @@ Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
       flags{flags},
       relaxed{(world.internalFlags & VYR_IF_RELAXED) != 0},
       tracing{(world.internalFlags & VYR_IF_TRACING) != 0},
-      input{world}
+      input{world},
+      joined{world}
 {
 }
 

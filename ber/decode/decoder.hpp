@@ -90,6 +90,14 @@ public:
         return handle;
     }
 
+    // A value that lies in place gets all the room that its type declares, also in a block of its own: programs may treat it as
+    // the array of their struct. Not so with compatibility flag 0x100000.
+    bool givesAllRoom(const VyrTypeEntry& type) const
+    {
+        constexpr std::uint32_t exactSizes = 0x100000;
+        return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & exactSizes);
+    }
+
     // Whether the data of this string or open type become an object of the memory manager.
     bool makesObject(const VyrTypeEntry& type) const
     {
@@ -105,6 +113,7 @@ public:
     bool tracing;              // the reader of a primitive value tells the trace its text
     bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
     Input input;
+    Scratch joined;                         // segments of a string, put together
     Block block{};                          // the innermost, in which the place of a value lies
     void* root = nullptr;                   // of the value that stands alone
     const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at

@@ -1,24 +1,61 @@
-// INTEGER (X.690 8.3).
+// INTEGER and ENUMERATED (X.690 8.3 and 8.4).
 #include "core/integers.hpp"
 
+#include <algorithm>
+#include <utility>
+
 #include "ber/decode/readers.hpp"
+#include "ber/decode/string_contents.hpp"
+#include "core/huge_integer.hpp"
+#include "core/model/facts.hpp"
 
 namespace vyr::ber {
 namespace {
 
-// The number of any octets. Where a message comes back, what the value gets in place of a number.
-std::int64_t signedNumber(Decoder& decoder, std::span<const std::uint8_t> octets)
+// ---- Numbers of any octets. Where a message comes back, what the value gets in place of a number ----
+
+bool isMisencoded(Decoder& decoder, std::span<const std::uint8_t> octets)
 {
     if (octets.empty()) {
         report(decoder.world, Row::misencodedValue);
-        return 0;
+        return true;
     }
-    const std::int64_t number = twosComplement(octets);
     const bool isNeedlesslyLong = octets.size() > 1 && (octets[0] == 0 || octets[0] == 0xFF) && (octets[0] ^ octets[1]) < 0x80;
     if (isNeedlesslyLong && !decoder.relaxed) report(decoder.world, Row::integerNeedlesslyLong);
-    if (octets.size() <= 8) return number;
+    return false;
+}
+
+std::int64_t signedNumber(Decoder& decoder, std::span<const std::uint8_t> octets)
+{
+    if (isMisencoded(decoder, octets)) return 0;
+    if (octets.size() <= 8) return twosComplement(octets);
     report(decoder.world, Row::integerTooLong, octets.size());
     return octets[0] < 0x80 ? INT32_MAX : INT32_MIN;
+}
+
+std::uint64_t unsignedNumber(Decoder& decoder, std::span<const std::uint8_t> octets)
+{
+    if (!octets.empty() && octets[0] >= 0x80 && !decoder.relaxed) raise(decoder.world, Row::negativeUnsigned);
+    if (isMisencoded(decoder, octets)) return 0;
+    if (octets.size() <= 8u + (octets[0] == 0)) return bigEndian(octets);
+    report(decoder.world, Row::integerTooLong, octets.size());
+    return UINT32_MAX;
+}
+
+// The octets are kept as they came.
+void checkHugeInteger(Decoder& decoder, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
+{
+    const bool isNegative = !octets.empty() && octets[0] >= 0x80;
+    if (isNegative && !isSigned(type) && !decoder.relaxed) raise(decoder.world, Row::negativeUnsigned);
+    if (isMisencoded(decoder, octets)) return;
+    if (octets.size() > longestHugeInteger) report(decoder.world, Row::hugeIntegerTooLong, octets.size());
+}
+
+// ---- The usual number: in the shortest form, to be stored in its place ----
+
+bool peekUsual(Decoder& decoder, const VyrTypeEntry& type, Header header, const std::uint8_t* place, std::int64_t& number)
+{
+    return !header.constructed() && !Target::needsBlock(type, place) && decoder.input.peekNumber(header.length(), number);
 }
 
 [[gnu::noinline]] void readUnusualInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -28,16 +65,70 @@ std::int64_t signedNumber(Decoder& decoder, std::span<const std::uint8_t> octets
     storeSigned(decoder.world, target.at(), type.lenWidth, number);
 }
 
+[[gnu::noinline]] void readUnusualUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const std::uint64_t number = unsignedNumber(decoder, decoder.primitive(header));
+    const Target target{decoder, type, place};
+    storeUnsigned(decoder.world, target.at(), type.lenWidth, number);
+}
+
+// ---- ENUMERATED ----
+
+// Where a number stands in the type's table. The last place of an extensible type is for all that the table does not know.
+template <class Number>
+std::uint32_t positionOf(Decoder& decoder, const VyrTypeEntry& type, Number number)
+{
+    const auto known = enumTable(decoder.table, type).root.values;
+    const bool isExtensible = (type.flags & VYR_TYPE_EXTENSIBLE) != 0 && !known.empty();
+    const auto end = known.end() - isExtensible;
+    const auto found = std::find_if(known.begin(), end, [number](std::int32_t one) { return std::cmp_equal(one, number); });
+    if (found == end && !isExtensible) report(decoder.world, Row::notAmongEnumerated, number);
+    return static_cast<std::uint32_t>(found - known.begin());
+}
+
 } // namespace
 
 void readInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     std::int64_t number;
-    const bool isUsual =
-        !header.constructed() && !Target::needsBlock(type, place) && decoder.input.peekNumber(header.length(), number);
-    if (!isUsual) return readUnusualInteger(decoder, type, header, place);
+    if (!peekUsual(decoder, type, header, place, number)) return readUnusualInteger(decoder, type, header, place);
     decoder.input.skip(static_cast<std::uint32_t>(header.length()));
     storeSigned(decoder.world, place, type.lenWidth, number);
+}
+
+void readUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    std::int64_t number;
+    const bool isUsual = peekUsual(decoder, type, header, place, number) && number >= 0;
+    if (!isUsual) return readUnusualUnsigned(decoder, type, header, place);
+    decoder.input.skip(static_cast<std::uint32_t>(header.length()));
+    storeUnsigned(decoder.world, place, type.lenWidth, static_cast<std::uint64_t>(number));
+}
+
+void readHugeInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
+    const std::span<const std::uint8_t> octets = decoder.primitive(header);
+    checkHugeInteger(decoder, type, octets);
+    const Target target{decoder, type, place};
+    storeUnsigned(decoder.world, target.at(), type.lenWidth, octets.size(), Row::sizeTooLong);
+    store<void*>(target.at() + type.dataOffset, decoder.copyOf(octets));
+}
+
+void readEnumerated(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const bool isSigned = type.kind == VYR_KIND_ENUMERATED;
+    const bool isPosition = decoder.table.flags & VYR_TABLE_ENUM_INDEXES && type.index != 0;
+    if (!isPosition) return (isSigned ? readInteger : readUnsigned)(decoder, type, header, place);
+
+    const std::span<const std::uint8_t> octets = decoder.primitive(header);
+    const std::uint32_t position = isSigned ? positionOf(decoder, type, signedNumber(decoder, octets))
+                                            : positionOf(decoder, type, unsignedNumber(decoder, octets));
+    const Target target{decoder, type, place};
+    if (isSigned)
+        storeSigned(decoder.world, target.at(), type.lenWidth, position);
+    else
+        storeUnsigned(decoder.world, target.at(), type.lenWidth, position);
 }
 
 } // namespace vyr::ber

@@ -187,10 +187,7 @@ void readArray(Decoder& decoder, const VyrTypeEntry& type, Header header, std::u
         return elements.storeCount(place);
     }
 
-    // Programs may treat a value as the array that its type declares.
-    constexpr std::uint32_t exactSizes = 0x100000;
-    const bool hasRoom = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(decoder.world.compatFlags & exactSizes);
-    elements.readApart(place, type.dataOffset, hasRoom ? static_cast<std::uint64_t>(type.bound) : 0,
+    elements.readApart(place, type.dataOffset, decoder.givesAllRoom(type) ? static_cast<std::uint64_t>(type.bound) : 0,
                        [&](std::uint8_t* value) { elements.storeCount(value); });
 }
 

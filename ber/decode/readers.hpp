@@ -14,26 +14,28 @@
 
 namespace vyr::ber {
 
-// Weak until all are written.
 // Simple values.
 Reader readInteger;
-[[gnu::weak]] Reader readUnsigned;
-[[gnu::weak]] Reader readEnumerated;
-[[gnu::weak]] Reader readBoolean;
-[[gnu::weak]] Reader readNull;
-[[gnu::weak]] Reader readReal;
-[[gnu::weak]] Reader readArcs; // OBJECT IDENTIFIERs that are held as arcs, in any form
-[[gnu::weak]] Reader readClockTime;
+Reader readUnsigned;
+Reader readHugeInteger; // length and pointer
+Reader readEnumerated;
+Reader readBoolean;
+Reader readNull;
+Reader readReal;
+Reader readArcs; // OBJECT IDENTIFIERs that are held as arcs, in any form
+Reader readEncodedOid;
+Reader readClockTime;
 
 // Strings.
-[[gnu::weak]] Reader readPointerString; // length and pointer
-[[gnu::weak]] Reader readWideString;
-[[gnu::weak]] Reader readVaryingString; // length, data in place
-[[gnu::weak]] Reader readText;          // up to a NUL
-[[gnu::weak]] Reader readFixedString;
-[[gnu::weak]] Reader readEncodedOid;
-[[gnu::weak]] Reader readSegmentedString;
-[[gnu::weak]] Reader readContaining;
+Reader readBitString; // these four: length and pointer
+Reader readOctetString;
+Reader readCharacterString;
+Reader readWideString;
+Reader readVaryingString; // length, data in place
+Reader readText;          // up to a NUL
+Reader readFixedString;
+Reader readSegmentedString;
+Reader readContaining;
 
 // Values that hold others.
 Reader readSequence;

@@ -10,9 +10,7 @@
 #include "ber/string_types.hpp"
 #include "core/errors.hpp"
 #include "core/huge_integer.hpp"
-#include "core/utf8.hpp"
 #include "values/compare/leaves.hpp"
-#include "values/oid/iri.hpp"
 #include "values/time/clock_time.hpp"
 #include "values/time/iso_time.hpp"
 
@@ -155,14 +153,7 @@ void Encoder<order>::encodedIdentifier(const VyrTypeEntry& type, const std::uint
 template <Order order>
 void Encoder<order>::checkCharacters(const VyrTypeEntry& type, Octets text)
 {
-    if (!rules_.isChecking) return;
-    if (type.subKind == utf8StringTag) {
-        if (!countUtf8(text)) raise(world_, Row::badUtf8);
-    } else if (isClockText(type)) {
-        checkTimeText(world_, asText(text).data(), timeType(type.subKind));
-    } else if (hasCheckedCharacters(type)) {
-        checkIri(world_, asText(text), iriForm(type.subKind));
-    }
+    if (rules_.isChecking) ber::checkCharacters(world_, type, text);
 }
 
 // ---- Numbers and times ----

@@ -1,0 +1,55 @@
+// BMPString and UniversalString, in the machine's order, and UTF8Strings that are held like them.
+#include "ber/decode/readers.hpp"
+#include "ber/decode/string_contents.hpp"
+#include "core/integers.hpp"
+#include "core/model/locked.hpp"
+#include "core/utf8.hpp"
+
+namespace vyr::ber {
+namespace {
+
+std::uint64_t countCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int width, bool isUtf8)
+{
+    if (isUtf8) {
+        if (const auto count = countUtf8(octets)) return *count;
+        raise(decoder.world, Row::badUtf8);
+    }
+    if (octets.size() % width != 0) raise(decoder.world, Row::lengthNotMultipleOfWidth, octets.size());
+    return octets.size() / width;
+}
+
+void storeCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int width, bool isUtf8, std::uint8_t* place)
+{
+    for (; !octets.empty(); place += width) {
+        if (isUtf8) {
+            storeCharacter(decoder.world, place, width, *takeUtf8(octets));
+        } else {
+            storeInteger(place, width, bigEndian(octets.first(width)));
+            octets = octets.subspan(width);
+        }
+    }
+}
+
+} // namespace
+
+void readWideString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const int width = kindInfo(type).unit == Unit::character2 ? 2 : 4;
+    const bool isUtf8 = type.subKind == utf8StringTag; // and has to be read to be counted
+    if (!isUtf8 && decoder.makesObject(type)) return readObject(decoder, type, header, place);
+
+    const std::span<const std::uint8_t> octets = readOctets(decoder, header).octets;
+    const std::uint64_t count = countCharacters(decoder, octets, width, isUtf8);
+    if (count > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, count);
+    if (count > static_cast<std::uint64_t>(PTRDIFF_MAX) / width) raise(decoder.world, Row::outOfMemory, count * width);
+
+    const Target target{decoder, type, place};
+    storeUnsigned(decoder.world, target.at(), type.lenWidth, count, Row::sizeTooLong);
+    if (count == 0) return;
+    void* const characters = decoder.allocate(static_cast<std::size_t>(count) * width);
+    store<void*>(target.at() + type.dataOffset, characters);
+    const Locked block{decoder.world, characters};
+    storeCharacters(decoder, octets, width, isUtf8, block.at());
+}
+
+} // namespace vyr::ber
