@@ -6,8 +6,9 @@ namespace vyr {
 
 std::size_t References::bucketOf(std::uint32_t scope, std::uint16_t field) const
 {
-    // Both count up from small numbers. The odd factor spreads them over the low bits.
-    return (scope * 0x9E3779B1u ^ field) & (buckets_.size() - 1);
+    // Scopes that follow each other stay neighbours, so a value that is decoded in order finds its references in the cache. The
+    // factor keeps the fields of a scope apart.
+    return (scope + field * 0x9E3779B1u) & (buckets_.size() - 1);
 }
 
 std::uint32_t References::find(std::uint32_t scope, std::uint16_t field) const
