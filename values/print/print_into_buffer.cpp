@@ -36,14 +36,13 @@ int vyrPrintPDUToBuffer(VyrGlobal* world, int pdu, const void* value, VyrBuf* bu
     if (const int code = printInto(*world, pdu, value, measure)) return code;
     const std::size_t length = measure.missing() + 1;
     if (length > std::numeric_limits<std::uint32_t>::max()) return VYR_RC_OUT_OF_MEMORY;
-    const bool wantsLength = buffer->length == 1;
-    buffer->length = static_cast<std::uint32_t>(length);
-    if (wantsLength) return 0;
-
-    auto* const block = static_cast<unsigned char*>(vyrGetMemory(world, buffer->length));
-    if (!block) return VYR_RC_OUT_OF_MEMORY;
-    buffer->value = block;
-    return printInto(*world, pdu, value, *buffer);
+    VyrBuf text{static_cast<std::uint32_t>(length), nullptr};
+    if (buffer->length != 1) {
+        text.value = static_cast<unsigned char*>(vyrGetMemory(world, text.length));
+        if (!text.value) return VYR_RC_OUT_OF_MEMORY;
+    }
+    *buffer = text;
+    return text.value ? printInto(*world, pdu, value, text) : 0;
 }
 
 std::uint32_t vyrDeterminePDUBufferLength(VyrGlobal* world, int pdu, const void* value)
