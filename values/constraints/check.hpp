@@ -1,0 +1,185 @@
+// The constraint checker: does a value lie within what its ASN.1 type allows (X.680 clause 49 and on, X.682)?
+//
+// entry.cpp         the ways in: vyrCheckConstraints for applications, vyrConstrain for the coders
+// type_walker.cpp   visits each part of a value and has its type's constraints looked at
+// node_evaluator.cpp goes through a list of constraint nodes and combines what their checks answer
+// the other files   one family of checks each
+//
+// A check is a function for one kind of node. It answers whether the value belongs to the set that the node describes, nothing
+// else; it knows no operators. A new check is declared below and gets its line in the table of node_evaluator.cpp:
+//
+//     // INTEGER (lower..upper)
+//     bool checkRange(Check& check, const Operand& operand, const VyrConstraintNode& node)
+//     {
+//         const Value& value = operand.value;
+//         const int width = operand.constants.lenWidth;                 // bounds are held like values of this type
+//         const std::int64_t number = value.signedAt(0, value.type.lenWidth);
+//         const bool inside = loadSigned(addressIn(node), width) <= number && number <= loadSigned(addressIn(node) + width,
+//         width); return check.answer(inside, Row::rangeSigned, number);
+//     }
+//
+// Rules for all checks:
+//  - What breaks a constraint is not raised but left pending by answer(). The list goes on, for another node may allow the
+//  value;
+//    when the whole list of a type fails, the walker raises what is pending. Lists inside of lists only answer.
+//  - Behind EXCEPT the value breaks the constraint when it does belong to the set. answer() sees to that. A check that can't
+//    compare the two says so with notCompared(), which counts as allowed in both cases.
+//  - A value that can't be read (a NULL pointer, bad UTF-8) is no matter of sets: raise(world, row) at once.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+#include "core/constraint_nodes.hpp"
+#include "core/errors.hpp"
+#include "core/huge_integer.hpp"
+#include "core/model/value.hpp"
+#include "core/text_out.hpp"
+#include "vyr/flags.h"
+
+namespace vyr {
+
+class RelationScopes;
+
+// VyrGlobal.callerIsDecoder while the checker runs.
+enum class CheckFor : std::uint32_t
+{
+    encoder = 0,
+    decoder = 1,
+    application = 2
+};
+
+// The value that a list of constraints is about.
+struct Operand
+{
+    Value value;                   // has an address, and lies there itself, whatever pointer leads to it
+    const VyrTypeEntry& constants; // how values and bounds in the nodes are held: value.type, or the type that brought the list
+    bool included;                 // the list is that of an included type: INTEGER (Small)
+    const std::uint8_t* place;     // where the value or the pointer to it lies, and the block around that: for user functions
+    const std::uint8_t* block;
+
+    // A value under the constraints of its own type.
+    static Operand of(const Value& value) { return {value, value.type, false, value.at, value.at}; }
+};
+
+// One check of a value: settings, and the violation that is pending.
+class Check
+{
+public:
+    Check(VyrGlobal& world, std::uint32_t flags, bool userFunctionsOnly);
+    Check(const Check&) = delete;
+    Check& operator=(const Check&) = delete;
+
+    VyrGlobal& world;
+    const VyrControlTable& table;
+    const std::uint32_t flags; // of the running call
+    const CheckFor caller;
+    const bool userFunctionsOnly;
+    bool negated = false;              // the node in hand stands behind EXCEPT
+    RelationScopes* scopes = nullptr;  // the components that relations refer to
+    const VyrFrame* outside = nullptr; // the frame of the value whose own list is being looked at
+
+    bool isStrict() const { return (flags & STRICT_CONSTRAINT_CHECKING) != 0; }
+
+    // ---- For checks ----
+
+    bool answer(bool belongs, Row row, Detail detail = {})
+    {
+        if (breaks(belongs)) leave(row, detail);
+        return belongs;
+    }
+
+    // For details that are costly to make: if (check.breaks(belongs)) check.leave(row, shownText(check, text));
+    bool breaks(bool belongs) const { return belongs == negated; }
+    bool notCompared() const { return !negated; }
+
+    // Makes this the pending violation, at the place where the frames stand now. A text must live as long as the value; others
+    // are written into newText(), which holds one.
+    void leave(Row row, Detail detail = {});
+    TextOut newText() { return TextOut{text_}; }
+
+    // ---- For the walker ----
+
+    [[noreturn]] void raisePending();
+
+private:
+    struct Violation
+    {
+        Row row = Row::noMessage;
+        Detail detail;
+    };
+
+    Violation pending_;
+    std::size_t steps_ = 0; // frames from the innermost one outwards, when it lies inside the one called outside
+    std::array<VyrFrame, 12> path_;
+    std::array<char, 256> text_;
+};
+
+// ---- Lists ----
+
+// Whether a value meets a list of nodes. For checks that bring lists of their own: SIZE, WITH COMPONENTS.
+bool meetsList(Check& check, const Operand& operand, std::size_t list);
+
+// How the answers of a list's nodes combine.
+class Combination
+{
+public:
+    // Takes the next node's answer. False: the list is broken, whatever follows.
+    bool add(ConstraintOperator op, bool belongs);
+    void skip(ConstraintOperator op) { previous_ = op; } // a node that constrains nothing
+
+    // The node to come is what is taken away from a set.
+    bool isTakenAway() const { return previous_ == ConstraintOperator::except || previous_ == ConstraintOperator::allExcept; }
+
+private:
+    ConstraintOperator previous_ = ConstraintOperator::last;
+    bool unionMet_ = false;
+    bool leftFailed_ = false;
+};
+
+// ---- The checks, by the kinds of their nodes (ConstraintKind) ----
+
+using NodeCheck = bool(Check& check, const Operand& operand, const VyrConstraintNode& node);
+
+// value_range.cpp, real_constraint.cpp, size.cpp
+NodeCheck checkRange; // range, rangeLowerExcluded, rangeUpperExcluded, rangeBothExcluded
+NodeCheck checkSize;  // size, extensible or not. The node's list holds numbers and has the same operators
+
+// time_settings.cpp, time_ranges.cpp
+NodeCheck checkTimeSettings;
+NodeCheck checkTimeRecurrence;
+NodeCheck checkTimeDuration;                                                              // timeDuration
+bool checkTimeRange(Check& check, const Operand& operand, const VyrConstraintNode& node); // for checkRange: a TIME value
+
+// alphabet.cpp, pattern.cpp
+NodeCheck checkAlphabet;     // alphabet, alphabetWithBase
+NodeCheck checkAlphabetWide; // alphabetWide
+NodeCheck checkPattern;
+bool checkBuiltInAlphabet(Check& check, const Value& string); // of NumericString, PrintableString, IA5String, VisibleString
+
+// single_value.cpp, structured_value.cpp, mixed_forms.cpp
+NodeCheck checkSingleValue;
+
+// inner_subtyping.cpp
+NodeCheck checkElements;   // innerType: WITH COMPONENT
+NodeCheck checkComponents; // componentsFull, componentsPartial: WITH COMPONENTS
+
+// object_constraints.cpp
+NodeCheck checkObjectSet;
+NodeCheck checkOpenTypePdu;
+// A component relation, when the value around it has been seen: referenced is the component that it refers to, in the place
+// that holds it; nullptr when there is none.
+bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced);
+
+// ---- Shared ----
+
+// The decoded value of an open type, checked as the PDU that it is. A violation in there is raised at once.
+void checkContents(Check& check, int pdu, const void* decoded);
+
+// How messages show a value (value_text.cpp): up to 20 octets, then "..."; hexadecimal digits; dotted arcs.
+Detail shownText(Check& check, std::string_view text);
+Detail shownNumber(Check& check, const HugeInteger& number);
+Detail shownArcs(Check& check, const Value& identifier);
+
+} // namespace vyr
