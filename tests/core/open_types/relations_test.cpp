@@ -1,8 +1,6 @@
 // Open types whose contents another component names, decoded along with the value.
 #include <gmock/gmock.h>
 
-#include "ber/ber.hpp"
-#include "core/library.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -79,20 +77,11 @@ protected:
     TableBuilder types_;
 };
 
-void linkDecoder(VyrGlobal* world)
-{
-    world->block->berDecode = vyrBerDecodePDU;
-    vyrOpenTypeDecoders.ber = [](VyrGlobal* decoding, int* pdu, void** encoding, std::uint32_t* length, void** value,
-                                 std::uint32_t* unused, const VyrControlTable* table, std::uint32_t flags) {
-        return vyrBerDecodeOpenTypeValue(decoding, pdu, encoding, length, value, unused, table, flags);
-    };
-}
-
 class RelatedWorld : public World
 {
 public:
     explicit RelatedWorld(TableBuilder& types, std::uint32_t flags = AUTOMATIC_ENCDEC, std::uint16_t setFlags = 0)
-        : World{types, linkDecoder}, setFlags_{setFlags}
+        : World{types, vyrLinkBer}, setFlags_{setFlags}
     {
         vyrSetDecodingFlags(this, flags);
         vyrInitObjectSetInfo(this, &setFlags_);
