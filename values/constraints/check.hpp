@@ -118,21 +118,37 @@ private:
 
 // ---- Lists ----
 
-// Whether a value meets a list of nodes. For checks that bring lists of their own: SIZE, WITH COMPONENTS.
+// The type has a list of constraints, from VyrTypeEntry.constraint on.
+constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VYR_TYPE_TRUNCATE) != 0; }
+
+// Whether a value meets a list of nodes. For checks that bring lists of their own, such as WITH COMPONENTS.
 bool meetsList(Check& check, const Operand& operand, std::size_t list);
 
-// How the answers of a list's nodes combine.
+// How the answers of a list's nodes combine. Between them it turns Check::negated as EXCEPT demands.
+//
+//     Combination combination{check};
+//     for (const VyrConstraintNode& node : ConstraintNodes{check.table, list})
+//         if (!combination.add(operatorOf(node), belongs(node))) return false;
+//     return true;
 class Combination
 {
 public:
+    explicit Combination(Check& check) : check_{check}, outer_{check.negated} {}
+    ~Combination() { check_.negated = outer_; }
+    Combination(const Combination&) = delete;
+    Combination& operator=(const Combination&) = delete;
+
     // Takes the next node's answer. False: the list is broken, whatever follows.
     bool add(ConstraintOperator op, bool belongs);
-    void skip(ConstraintOperator op) { previous_ = op; } // a node that constrains nothing
 
-    // The node to come is what is taken away from a set.
-    bool isTakenAway() const { return previous_ == ConstraintOperator::except || previous_ == ConstraintOperator::allExcept; }
+    // A node that constrains nothing: ALL EXCEPT begins with one.
+    void skip(ConstraintOperator op);
 
 private:
+    void meetAlternative();
+
+    Check& check_;
+    bool outer_;
     ConstraintOperator previous_ = ConstraintOperator::last;
     bool unionMet_ = false;
     bool leftFailed_ = false;

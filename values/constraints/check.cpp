@@ -1,0 +1,40 @@
+#include "values/constraints/check.hpp"
+
+#include "core/undo.hpp"
+#include "vyr/values.h"
+
+namespace vyr {
+
+Check::Check(VyrGlobal& world, std::uint32_t flags, bool userFunctionsOnly)
+    : world{world},
+      table{*world.walkTable},
+      flags{flags},
+      caller{static_cast<CheckFor>(world.callerIsDecoder)},
+      userFunctionsOnly{userFunctionsOnly}
+{
+}
+
+void Check::leave(Row row, Detail detail)
+{
+    pending_ = {row, detail};
+
+    // What lies inside the value in hand is gone by the time that its list has failed.
+    steps_ = 0;
+    if (world.frames == outside) return;
+    for (const VyrFrame* frame = world.frames; frame && steps_ < path_.size(); frame = frame->parent) {
+        path_[steps_++] = *frame;
+        if (frame == outside) return;
+    }
+}
+
+void Check::raisePending()
+{
+    if (pending_.row == Row::noMessage) unwind(VYR_RC_CONSTRAINT_VIOLATED);
+    for (std::size_t i = 1; i < steps_; ++i) path_[i - 1].parent = &path_[i];
+    const Restore frames{world.frames, steps_ != 0 ? path_.data() : world.frames};
+    const Restore detail{world.cstrDetail, pending_.detail.address()};
+    world.cstrMsgIndex = static_cast<std::uint32_t>(pending_.row);
+    raise(world, pending_.row, pending_.detail);
+}
+
+} // namespace vyr

@@ -1,0 +1,120 @@
+// Goes through lists of constraint nodes.
+#include <array>
+
+#include "values/constraints/check.hpp"
+
+namespace vyr {
+
+// ---- Operators ----
+
+bool Combination::add(ConstraintOperator op, bool belongs)
+{
+    const bool isIntersected = previous_ == ConstraintOperator::intersection;
+    const bool isTakenAway = previous_ > ConstraintOperator::unionWith;
+    if (belongs) {
+        if (isTakenAway && !unionMet_) return false;
+        if (op == ConstraintOperator::unionWith) meetAlternative();
+        if (isIntersected && leftFailed_) return false;
+    } else {
+        if (isIntersected || (op == ConstraintOperator::intersection && !isTakenAway)) return false;
+        if (op == ConstraintOperator::last) {
+            if (previous_ == ConstraintOperator::last) return false;
+            if (!unionMet_ && (leftFailed_ || previous_ == ConstraintOperator::unionWith)) return false;
+        }
+        if (isTakenAway) meetAlternative();
+        if (op > ConstraintOperator::unionWith) leftFailed_ = true;
+    }
+    skip(op);
+    return true;
+}
+
+void Combination::meetAlternative()
+{
+    if (leftFailed_) {
+        leftFailed_ = false;
+    } else {
+        unionMet_ = true;
+    }
+}
+
+void Combination::skip(ConstraintOperator op)
+{
+    previous_ = op;
+    const bool takesAway = op == ConstraintOperator::except || op == ConstraintOperator::allExcept;
+    check_.negated = outer_ != takesAway;
+}
+
+// ---- Nodes ----
+
+namespace {
+
+bool checkIncluded(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    const VyrTypeEntry& type = check.table.types[indexIn(node)];
+    if (!isConstrained(type)) return true;
+    return meetsList(check, {operand.value, type, true, operand.place, operand.block}, type.constraint);
+}
+
+bool checkNested(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    return meetsList(check, operand, indexIn(node));
+}
+
+bool checkExtensible(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    if (meetsList(check, operand, indexIn(node))) return true;
+    const bool hasAdditions = secondIndexIn(node) != 0 && !operand.included && operand.value.type.flags & VYR_TYPE_EXTENSIBLE;
+    return hasAdditions && meetsList(check, operand, secondIndexIn(node));
+}
+
+bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    using UserFunction = int (*)(VyrGlobal * world, const void* value, const void** block);
+    const void* block = operand.block;
+    const int result = reinterpret_cast<UserFunction>(node.data)(&check.world, operand.place, &block);
+    return check.answer(result == 0, Row::userConstraintFailed, result);
+}
+
+// The checks by ConstraintKind. A kind without one is not for the checker; a list ends there.
+constexpr auto nodeChecks = [] {
+    std::array<NodeCheck*, 32> checks{};
+    const auto set = [&checks](ConstraintKind kind, NodeCheck* check) { checks[static_cast<std::size_t>(kind)] = check; };
+    set(ConstraintKind::includedType, checkIncluded);
+    set(ConstraintKind::nested, checkNested);
+    set(ConstraintKind::extensible, checkExtensible);
+    set(ConstraintKind::userFunction, checkUserFunction);
+    return checks;
+}();
+
+NodeCheck* checkFor(const Check& check, const VyrConstraintNode& node)
+{
+    if (check.userFunctionsOnly && kindOf(node) != ConstraintKind::userFunction) return nullptr;
+    return node.kind < nodeChecks.size() ? nodeChecks[node.kind] : nullptr;
+}
+
+// Behind "..." everything is allowed, and so is all that the rest of the list says, unless the call is strict.
+bool allowsAll(const Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    return kindOf(node) == ConstraintKind::extensible && !check.isStrict() && !operand.included &&
+           operand.value.type.flags & VYR_TYPE_EXTENSIBLE;
+}
+
+} // namespace
+
+bool meetsList(Check& check, const Operand& operand, std::size_t list)
+{
+    Combination combination{check};
+    for (const VyrConstraintNode& node : ConstraintNodes{check.table, skipMarkers(check.table, list)}) {
+        const ConstraintKind kind = kindOf(node);
+        if (kind == ConstraintKind::none && !check.userFunctionsOnly) {
+            combination.skip(operatorOf(node));
+            continue;
+        }
+        NodeCheck* const nodeCheck = checkFor(check, node);
+        if (!nodeCheck || allowsAll(check, operand, node)) return true;
+        if (!combination.add(operatorOf(node), nodeCheck(check, operand, node))) return false;
+    }
+    return true;
+}
+
+} // namespace vyr
