@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "core/errors.hpp"
+#include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
 #include "vyr/link.h"
 
@@ -178,6 +179,30 @@ TEST_F(ContainedValues, KeepTheirEncodingUntilConstraintsAreChecked)
     ASSERT_TRUE(value) << world.message();
     EXPECT_EQ(seen, hex("30 03 02 01 05"));
     EXPECT_EQ(value->text.encoded.elements, nullptr);
+}
+
+TEST_F(ContainedValues, LeaveNothingBehindWhenMemoryIsShort)
+{
+    const BlockManager::InUse manager;
+    World world(types_, vyrLinkBer, vyrLinkDer);
+    const Octets encoding = letter(hex("30 08 02 01 05 04 03 04 01 07"));
+    Octet seven = 7;
+    Counted<Octet> innermost{1, &seven};
+    Contained<Counted<Octet>> more{{}, &innermost};
+    Inner inner{5, &more};
+    const Letter value{1, {{}, &inner}, 9};
+    const auto untilItSucceeds = [&](auto attempt) {
+        bool wasReached = true;
+        for (long n = 1; wasReached; ++n) {
+            BlockManager::failAt = n;
+            attempt();
+            wasReached = BlockManager::failAt == 0;
+            BlockManager::failAt = 0;
+            ASSERT_EQ(world.code(), wasReached ? VYR_RC_OUT_OF_MEMORY : 0) << n << ": " << world.message();
+        }
+    };
+    untilItSucceeds([&] { world.encode(VYR_DER, value); });
+    untilItSucceeds([&] { world.decode<Letter>(VYR_BER, encoding); });
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // Open types whose contents another component names, decoded along with the value.
 #include <gmock/gmock.h>
 
+#include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -178,6 +179,21 @@ TEST_F(Relations, MessagesNameTheWayToWhatIsDecodedLater)
         EXPECT_THAT(world.message(),
                     EndsWith("PDU #1 (type: INTEGER) of field 'content' (type: OpenType) of PDU #2 'Letter'.\n"));
     });
+}
+
+TEST_F(Relations, LeaveNothingBehindWhenMemoryIsShort)
+{
+    const BlockManager::InUse manager;
+    RelatedWorld world{types_};
+    const Octets encoding = hex("30 0D A0 08 30 06 A0 04 02 02 03 E8 02 01 02");
+    bool wasReached = true;
+    for (long n = 1; wasReached; ++n) {
+        BlockManager::failAt = n;
+        const auto letter = world.decode<Letter>(VYR_BER, encoding);
+        wasReached = BlockManager::failAt == 0;
+        BlockManager::failAt = 0;
+        ASSERT_EQ(world.code(), wasReached ? VYR_RC_OUT_OF_MEMORY : 0) << n << ": " << world.message();
+    }
 }
 
 // Every element waits for its own code.
