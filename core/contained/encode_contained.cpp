@@ -7,10 +7,10 @@
 #include "core/contained/path_for_nested.hpp"
 #include "core/errors.hpp"
 #include "core/memory.hpp"
-#include "core/memory_managers.hpp"
 #include "core/model/facts.hpp"
 #include "vyr/coding.h"
 #include "vyr/flags.h"
+#include "vyr/memory_handles.h"
 #include "vyr/world_block.h"
 
 namespace vyr {
@@ -23,11 +23,10 @@ public:
     WorldForNested(VyrGlobal& outer, std::int32_t rules) : outer_{outer}
     {
         if (const int code = vyrDupWorld(&outer, &world_)) unwind(code);
-        VyrWorldBlock& block = *world_.block;
-        // What it encodes is freed by the outer world.
-        setUserRoutines(world_, userRoutines(outer));
-        block.activeMemoryHandle = outer.block->activeMemoryHandle;
+        // What it encodes is freed by the outer world, so it has to come from the same memory.
+        vyrSetActiveMemoryHandle(&world_, vyrGetActiveMemoryHandle(&outer));
 
+        VyrWorldBlock& block = *world_.block;
         block.nestedCall = 1;
         block.outerFrames = outer.frames;
         block.pduOverride = &outer.pduNumber;

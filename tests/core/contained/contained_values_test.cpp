@@ -78,6 +78,19 @@ TEST_F(ContainedValues, AreEncodedWithWhatHoldsThem)
     });
 }
 
+// The nested call allocates from the handle too, so nothing is left when that is deleted.
+TEST_F(ContainedValues, AreEncodedInTheActiveMemoryHandle)
+{
+    Inner inner{5, nullptr};
+    const Letter value{1, {{}, &inner}, 9};
+    inAnyMemory([&] {
+        World world(types_, vyrLinkBer, vyrLinkDer);
+        VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world, 4096);
+        EXPECT_EQ(world.encode(VYR_DER, value), letter(hex("30 03 02 01 05")));
+        vyrDeleteMemoryHandle(&world, handle);
+    });
+}
+
 TEST_F(ContainedValues, AreDecodedInPlaceOfTheirEncoding)
 {
     inAnyMemory([&] {
