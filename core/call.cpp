@@ -230,7 +230,7 @@ const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu)
 void checkConstraints(Call& call, int pdu, const void* value)
 {
     VyrGlobal& world = call.world;
-    const VyrConstraintEntry constrain = pointerTbl.constrain;
+    const VyrConstraintEntry constrain = pointerTbl.constrain ? pointerTbl.constrain : world.block->constraintEntry;
     if (call.nested || (call.flags & NOCONSTRAIN) || !constrain) return;
     if (!(world.controlTable->flags & VYR_TABLE_CONSTRAINTS)) return;
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION};

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "core/open_types/paths.hpp"
@@ -34,6 +35,8 @@ struct WorldNotes
     Paths paths;
     std::vector<KeptEncoding> keptEncodings;
     std::vector<ReplacedEncoding> replacedEncodings;
+
+    std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own
 
     void forgetRelations();
 };

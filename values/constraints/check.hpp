@@ -77,7 +77,7 @@ public:
     const CheckFor caller;
     const bool userFunctionsOnly;
     bool negated = false;              // the node in hand stands behind EXCEPT
-    RelationScopes* scopes = nullptr;  // the components that relations refer to
+    RelationScopes* scopes = nullptr;  // relation_scopes.hpp; nullptr: none is open
     const VyrFrame* outside = nullptr; // the frame of the value whose own list is being looked at
 
     bool isStrict() const { return (flags & STRICT_CONSTRAINT_CHECKING) != 0; }
@@ -101,6 +101,12 @@ public:
 
     // ---- For the walker ----
 
+    // A type's own list comes next: what was pending is forgotten.
+    void begin()
+    {
+        pending_ = {};
+        outside = world.frames;
+    }
     [[noreturn]] void raisePending();
 
 private:
@@ -123,6 +129,7 @@ constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VY
 
 // Whether a value meets a list of nodes. For checks that bring lists of their own, such as WITH COMPONENTS.
 bool meetsList(Check& check, const Operand& operand, std::size_t list);
+bool meetsNode(Check& check, const Operand& operand, const VyrConstraintNode& node); // one node alone, whatever its operator
 
 // How the answers of a list's nodes combine. Between them it turns Check::negated as EXCEPT demands.
 //
@@ -184,14 +191,15 @@ NodeCheck checkComponents; // componentsFull, componentsPartial: WITH COMPONENTS
 // object_constraints.cpp
 NodeCheck checkObjectSet;
 NodeCheck checkOpenTypePdu;
-// A component relation, when the value around it has been seen: referenced is the component that it refers to, in the place
-// that holds it; nullptr when there is none.
+// A component relation, when the value around it has been seen. referenced: the value of the component that it refers to;
+// nullptr when there is none.
 bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced);
 
 // ---- Shared ----
 
-// The decoded value of an open type, checked as the PDU that it is. A violation in there is raised at once.
-void checkContents(Check& check, int pdu, const void* decoded);
+// The decoded value of an open type, as the open type holds it, checked as the PDU that it is. A violation in there is raised
+// at once.
+void checkContents(Check& check, const Value& openType, int pdu, const void* decoded);
 
 // How messages show a value (value_text.cpp): up to 20 octets, then "..."; hexadecimal digits; dotted arcs.
 Detail shownText(Check& check, std::string_view text);

@@ -1,7 +1,7 @@
 // Goes through lists of constraint nodes.
 #include <array>
 
-#include "values/constraints/check.hpp"
+#include "values/constraints/relation_scopes.hpp"
 
 namespace vyr {
 
@@ -75,6 +75,13 @@ bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraint
     return check.answer(result == 0, Row::userConstraintFailed, result);
 }
 
+// Counts as met until the value around it has been seen.
+bool checkLater(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    if (check.scopes) check.scopes->wait(check, operand, node);
+    return true;
+}
+
 // The checks by ConstraintKind. A kind without one is not for the checker; a list ends there.
 constexpr auto nodeChecks = [] {
     std::array<NodeCheck*, 32> checks{};
@@ -83,6 +90,7 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::nested, checkNested);
     set(ConstraintKind::extensible, checkExtensible);
     set(ConstraintKind::userFunction, checkUserFunction);
+    set(ConstraintKind::relation, checkLater);
     return checks;
 }();
 
@@ -100,6 +108,12 @@ bool allowsAll(const Check& check, const Operand& operand, const VyrConstraintNo
 }
 
 } // namespace
+
+bool meetsNode(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    NodeCheck* const nodeCheck = checkFor(check, node);
+    return !nodeCheck || nodeCheck(check, operand, node);
+}
 
 bool meetsList(Check& check, const Operand& operand, std::size_t list)
 {

@@ -1,0 +1,215 @@
+// The ways into the constraint checker.
+#include <algorithm>
+
+#include "core/call.hpp"
+#include "core/library.hpp"
+#include "core/text_out.hpp"
+#include "core/undo.hpp"
+#include "values/constraints/type_walker.hpp"
+#include "vyr/compare_copy.h"
+#include "vyr/constraints.h"
+#include "vyr/link.h"
+#include "vyr/open_types.h"
+
+namespace vyr {
+namespace {
+
+enum class Functions : bool
+{
+    all,
+    usersOnly
+};
+
+// A check of one value, with relation scopes of its own.
+void runCheck(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* place, std::uint32_t flags, Functions functions)
+{
+    const Restore scopes{world.currentScope};
+    Check check{world, flags, functions == Functions::usersOnly};
+    if (!place) raise(world, Row::nullInInput);
+    checkValue(check, type, place);
+}
+
+std::uint32_t flagsOf(const VyrGlobal& world) { return world.callerIsDecoder == 0 ? world.encFlags : world.nestedDecFlags; }
+
+// The type of a caller's number. The copier inside of decoders has type indexes.
+const VyrTypeEntry* findType(const VyrGlobal& world, const VyrControlTable& table, int pdu)
+{
+    if (!(world.internalFlags & VYR_IF_LINKED_COPY)) return findPdu(world, table, pdu);
+    return pdu >= 0 && pdu < table.typeCount ? &table.types[pdu] : nullptr;
+}
+
+int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTable* table, Functions functions)
+{
+    const Restore walkTable{world.walkTable, table ? table : world.controlTable};
+    const VyrTypeEntry* const type = findType(world, *world.walkTable, pdu);
+    if (!type) raise(world, Row::badOpenTypePdu, pdu);
+    const auto size = static_cast<std::uint32_t>(placeSize(*type));
+    const void* const place = memory::beginValueWalk(world, value, size);
+    const Restore internalFlags{world.internalFlags, world.internalFlags & ~std::uint32_t{VYR_IF_LINKED_COPY}};
+    runCheck(world, *type, static_cast<const std::uint8_t*>(place), flagsOf(world), functions);
+    memory::endValueWalk(world, value);
+    return 0;
+}
+
+// ---- vyrCheckConstraints ----
+
+struct CodeOfRow
+{
+    Row row;
+    int code;
+};
+
+// Inside a coder a violation is one code; here each constraint has its own.
+constexpr CodeOfRow codes[] = {
+    {Row::memoryFault, VYR_RC_ACCESS_VIOLATION},
+    {Row::serializationFailed, VYR_RC_SERIALIZE_FAILED},
+    {Row::outOfMemory, VYR_RC_OUT_OF_MEMORY},
+    {Row::userConstraintFailed, VYR_RC_USER_CONSTRAINT},
+    {Row::singleValueSigned, VYR_RC_SINGLE_SIGNED},
+    {Row::singleValueUnsigned, VYR_RC_SINGLE_UNSIGNED},
+    {Row::singleValueReal, VYR_RC_SINGLE_REAL},
+    {Row::singleValueText, VYR_RC_SINGLE_REAL},
+    {Row::singleValueString, VYR_RC_SINGLE_STRING},
+    {Row::singleValueOther, VYR_RC_SINGLE_OTHER},
+    {Row::singleValue, VYR_RC_SINGLE_STRUCTURED},
+    {Row::rangeSigned, VYR_RC_RANGE_SIGNED},
+    {Row::rangeUnsigned, VYR_RC_RANGE_UNSIGNED},
+    {Row::rangeReal, VYR_RC_RANGE_REAL},
+    {Row::rangeText, VYR_RC_RANGE_REAL},
+    {Row::sizeOfString, VYR_RC_SIZE_OF_STRING},
+    {Row::sizeOfList, VYR_RC_SIZE_OF_LIST},
+    {Row::badCharacter, VYR_RC_ALPHABET_CONSTRAINT},
+    {Row::absence, VYR_RC_ABSENCE_CONSTRAINT},
+    {Row::presence, VYR_RC_PRESENCE_CONSTRAINT},
+    {Row::tableConstraint, VYR_RC_TABLE_CONSTRAINT},
+    {Row::relationConstraint, VYR_RC_RELATION_CONSTRAINT},
+    {Row::relationWithoutUniqueField, VYR_RC_RELATION_CONSTRAINT},
+    {Row::notAmongEnumerated, VYR_RC_ENUM_VALUE},
+    {Row::typeConstraint, VYR_RC_TYPE_CONSTRAINT},
+    {Row::badOpenTypePdu, VYR_RC_BAD_PDU_NUMBER},
+    {Row::badObjectIdentifier, VYR_RC_LIMIT_EXCEEDED},
+    {Row::nullInInput, VYR_RC_NULL_IN_INPUT},
+    {Row::pattern, VYR_RC_PATTERN_CONSTRAINT},
+    {Row::patternNotLinked, VYR_RC_PATTERN_NOT_LINKED},
+    {Row::badOidIri, VYR_RC_BAD_OID_IRI},
+    {Row::badOidIriArc, VYR_RC_BAD_OID_IRI},
+};
+
+int codeFor(Row row)
+{
+    const auto* const found = std::ranges::find(codes, row, &CodeOfRow::row);
+    return found != std::end(codes) ? found->code : VYR_RC_CONSTRAINT_VIOLATED;
+}
+
+// Numbers of the components and elements on the way to the value at fault, outermost first.
+void putPath(TextOut& out, const VyrGlobal& world, const VyrFrame* frame)
+{
+    if (!frame || frame->kind == VYR_FRAME_TOP) {
+        out << world.pduNumber;
+        return;
+    }
+    putPath(out, world, frame->parent);
+    if (frame->kind != VYR_FRAME_PDU && frame->number != 0) out << '.' << frame->number;
+}
+
+void writePath(VyrGlobal& world)
+{
+    const VyrFrame* const innermost = world.frames;
+    const VyrFrame* const start = innermost->kind == VYR_FRAME_TOP ? innermost : innermost->parent;
+    free_ext_errMsg(&world);
+    TextOut path{world.errMsg};
+    putPath(path, world, start);
+    if (!path.cut()) return;
+
+    const std::size_t size = (path.size() + path.missing()) / sizeof world.errMsg * sizeof world.errMsg + sizeof world.errMsg;
+    auto* const grown = static_cast<char*>(world.libAlloc(size));
+    world.block->extErrMsg = grown;
+    if (!grown) {
+        world.errMsg[0] = '\0';
+        return;
+    }
+    TextOut whole{{grown, size}};
+    putPath(whole, world, start);
+}
+
+int failWithCode(VyrGlobal* world, int row, const void*)
+{
+    if (world->apiFlags & VYR_API_CONSTRAINT_PATHS && world->frames) writePath(*world);
+    unwind(codeFor(static_cast<Row>(row)));
+}
+
+} // namespace
+
+void checkContents(Check& check, const Value& openType, int pdu, const void* decoded)
+{
+    VyrGlobal& world = check.world;
+    const VyrTypeEntry* const type = findContentsPdu(world, check.table, pdu);
+    if (!type) raise(world, Row::badOpenTypePdu, pdu);
+
+    // Messages name the value as a PDU of its own, inside the open type.
+    const Restore kind{world.frames->kind, VYR_FRAME_PDU};
+    const Restore number{world.frames->number, pdu};
+    runCheck(world, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
+             check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+}
+
+} // namespace vyr
+
+using namespace vyr;
+
+int vyrConstrain(VyrGlobal* world, int pdu, const void* value, const VyrControlTable* table)
+{
+    return constrain(*world, pdu, value, table, Functions::all);
+}
+
+static int vyrUserConstraintEntry(VyrGlobal* world, int pdu, const void* value, const VyrControlTable* table)
+{
+    return constrain(*world, pdu, value, table, Functions::usersOnly);
+}
+
+int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
+{
+    if (!world) return VYR_RC_BAD_ARGUMENT;
+    if (!world->block) return VYR_RC_NO_CONTROL_TABLE;
+    if (!(world->block->ctFlags & VYR_TABLE_CONSTRAINTS)) return 0;
+
+    static constexpr CallKind kind{Registry::checker, Direction::service, Trap::unlessRefused, failWithCode};
+    const Restore caller{world->callerIsDecoder, static_cast<std::uint32_t>(CheckFor::application)};
+    const Restore flags{world->nestedDecFlags, world->encFlags | world->decFlags};
+    if (world->apiFlags & VYR_API_CONSTRAINT_PATHS) {
+        world->errMsg[0] = '\0';
+        world->pduNumber = pdu;
+    }
+    bool inMemoryCall = false;
+    auto endMemoryCall = [&](Call&) {
+        if (std::exchange(inMemoryCall, false)) memory::endCall(*world);
+    };
+    return runCall(
+        *world, kind, serviceFlags(*world),
+        [&](Call& call) {
+            memory::beginCall(*world);
+            inMemoryCall = true;
+            constrain(*world, pdu, value, world->controlTable, Functions::all);
+            endMemoryCall(call);
+        },
+        endMemoryCall);
+}
+
+// ---- Linking ----
+
+void vyrLinkConstraint(VyrGlobal* world)
+{
+    pointerTbl.constrain = vyrConstrain;
+    pointerTbl.compareObjects = vyrCmpObjects;
+    world->block->constraintEntry = vyrConstrain;
+    world->block->freeScopeStack = vyrFreeScopeStack;
+}
+void vyrLinkConstraintKestrinAware8(VyrGlobal* world) { vyrLinkConstraint(world); }
+
+void vyrLinkUserConstraint(VyrGlobal* world)
+{
+    vyrUserConstraintHook = vyrUserConstraintEntry;
+    world->block->constraintEntry = vyrUserConstraintEntry;
+    world->block->freeScopeStack = vyrFreeScopeStack;
+}
+void vyrLinkUserConstraintKestrinAware8(VyrGlobal* world) { vyrLinkUserConstraint(world); }

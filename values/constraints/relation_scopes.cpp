@@ -1,0 +1,113 @@
+#include "values/constraints/relation_scopes.hpp"
+
+#include <deque>
+
+#include "core/undo.hpp"
+#include "core/world_notes.hpp"
+
+namespace vyr {
+namespace {
+
+constexpr bool isElement(const VyrTypeEntry& type) { return (type.flags & VYR_TYPE_ELEMENT_SCOPE) != 0; }
+constexpr bool isLevel(const VyrTypeEntry& type) { return isElement(type) && type.flags & VYR_TYPE_SCOPE; }
+
+} // namespace
+
+// They belong to the world, which survives a memory fault. The contents of open types are checked while the scopes around them
+// wait, so there may be several.
+RelationScopes& RelationScopes::of(Check& check)
+{
+    if (check.scopes) return *check.scopes;
+    std::shared_ptr<void>& kept = notesOf(check.world).ofChecker;
+    if (!kept) kept = std::make_shared<std::deque<RelationScopes>>();
+    auto& all = *static_cast<std::deque<RelationScopes>*>(kept.get());
+
+    const auto* const around = static_cast<const RelationScopes*>(check.world.currentScope);
+    const std::size_t depth = around ? around->depth_ + 1 : 0;
+    if (depth >= all.size()) all.emplace_back();
+    check.scopes = &all[depth];
+    check.scopes->clear();
+    check.scopes->depth_ = depth;
+    check.world.currentScope = check.scopes;
+    return *check.scopes;
+}
+
+void RelationScopes::clear()
+{
+    constexpr std::size_t mostKept = 1024; // what a large value needed is not kept for the small ones after it
+    if (references_.size() > mostKept || waiting_.size() > mostKept) *this = {};
+    counter_ = 0;
+    open_.clear();
+    elements_.clear();
+    levels_.clear();
+    waiting_.clear();
+    references_.clear();
+    paths_.clear();
+}
+
+void RelationScopes::begin(Check& check, const VyrTypeEntry& type)
+{
+    if (!isElement(type)) {
+        RelationScopes& scopes = of(check);
+        scopes.open_.push_back({++scopes.counter_, scopes.elements_.size(), scopes.levels_.size(), scopes.waiting_.size()});
+    } else if (check.scopes && !check.scopes->open_.empty()) {
+        RelationScopes& scopes = *check.scopes;
+        scopes.elements_.push_back(++scopes.counter_);
+        if (isLevel(type)) scopes.levels_.push_back(scopes.counter_);
+    }
+}
+
+void RelationScopes::end(Check& check, const VyrTypeEntry& type)
+{
+    if (!check.scopes || check.scopes->open_.empty()) return;
+    if (!isElement(type)) return check.scopes->end(check);
+    check.scopes->elements_.pop_back();
+    if (isLevel(type)) check.scopes->levels_.pop_back();
+}
+
+void RelationScopes::end(Check& check)
+{
+    const Restore frames{check.world.frames};
+    const VyrFrame* const outside = check.outside;
+    const std::size_t first = open_.back().firstWaiting;
+    for (std::size_t i = first; i < waiting_.size(); ++i) {
+        const Waiting& waiting = waiting_[i];
+        const std::uint32_t found = references_.find(waiting.scope, waiting.field);
+        [[maybe_unused]] const void* const referenced = found != References::none ? references_[found].block : nullptr;
+        check.outside = check.world.frames = waiting.path;
+    }
+    while (waiting_.size() > first) waiting_.pop_back();
+    open_.pop_back();
+    check.outside = outside;
+}
+
+// ---- Components ----
+
+std::uint32_t RelationScopes::elementNumber() const
+{
+    return elements_.size() > open_.back().firstElement ? elements_.back() : open_.back().number;
+}
+
+std::uint32_t RelationScopes::scopeOf(const SelectingComponent& component) const
+{
+    if (component.kind == ConstraintKind::elementReference) return elementNumber();
+    if (component.kind != ConstraintKind::outerReference) return open_.back().number;
+    const std::size_t levels = levels_.size() - open_.back().firstLevel;
+    return component.levels < levels ? levels_[levels_.size() - 1 - component.levels] : open_.back().number;
+}
+
+void RelationScopes::note(std::uint16_t field, const void* value)
+{
+    if (!open_.empty()) references_.add(elementNumber(), field, {const_cast<void*>(value), 0});
+}
+
+void RelationScopes::wait(const Check& check, const Operand& operand, const VyrConstraintNode& relation)
+{
+    if (open_.empty()) return;
+    const bool refersToOne = operatorOf(check.table.constraints[indexIn(relation)]) == ConstraintOperator::last;
+    if (!refersToOne) return;
+    const SelectingComponent component = selectingComponent(check.table, relation);
+    waiting_.push_back({operand, &relation, scopeOf(component), component.field, paths_.keep(check.world)});
+}
+
+} // namespace vyr
