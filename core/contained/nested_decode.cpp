@@ -22,10 +22,8 @@ NestedResult run(VyrGlobal& world, int pdu, VyrBuf encoding, ErrorHook* hook)
     } else {
         if (hook) {
             world.nestedDecFlags &= ~std::uint32_t{DEBUGPDU};
-            if (hook->tracesNested) {
-                world.nestedDecFlags |= DEBUGPDU;
-                hook->notify(&world, 0);
-            }
+            if (hook->tracesNested) world.nestedDecFlags |= DEBUGPDU;
+            if (hook->tracesNested && hook->notify) hook->notify(&world, 0);
             world.errorHookObject = nullptr;
         }
         result.code = vyrDecode(&world, &pdu, &encoding, &result.value);
@@ -59,7 +57,7 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     }
     scopes.endTo(openScopes);
 
-    if (hook && hook->leavesNested && isTraced) hook->notify(&world, 1);
+    if (isTraced && hook->leavesNested && hook->notify) hook->notify(&world, 1);
     if (hook && result.code != 0 && hook->error) hook->error(&world, result.code, nullptr);
     return result;
 }

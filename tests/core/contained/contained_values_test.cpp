@@ -1,6 +1,7 @@
 // CONTAINING values, coded along with what holds them.
 #include <gmock/gmock.h>
 
+#include "core/error_hook.hpp"
 #include "core/errors.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
@@ -173,6 +174,37 @@ TEST_F(ContainedValues, MayLieInCompressedInput)
     ASSERT_TRUE(value) << world.message();
     EXPECT_EQ(*value->text.decoded->more->decoded->elements, 7);
     EXPECT_EQ(value->behind, 9);
+}
+
+// An application may decode them itself, or follow how the library does it.
+TEST_F(ContainedValues, AreShownToTheErrorHookObject)
+{
+    static Octets shown;
+    static std::vector<int> told;
+    ErrorHook hook{};
+    hook.error = [](VyrGlobal*, int code, const void*) { return told.push_back(code), 0; };
+    hook.notify = [](VyrGlobal*, int isOver) { told.push_back(isOver); };
+    hook.decodeNested = [](VyrGlobal* world, int* pdu, VyrBuf* encoding, void** value) {
+        EXPECT_EQ(*pdu, 2);
+        shown = Octets(encoding->value, encoding->length);
+        *value = vyrGetInitializedMemory(world, sizeof(Inner));
+        return 0;
+    };
+    World world(types_, vyrLinkBer);
+    world.errorHookObject = &hook;
+    const auto byHook = world.decode<Letter>(VYR_BER, letter(hex("30 03 02 01 05")));
+    ASSERT_TRUE(byHook) << world.message();
+    EXPECT_EQ(shown, hex("30 03 02 01 05"));
+    EXPECT_EQ(byHook->text.decoded->number, 0);
+
+    hook.leavesNested = hook.tracesNested = 1;
+    world.printStream = nullptr;
+    const auto byLibrary = world.decode<Letter>(VYR_BER, letter(hex("30 03 02 01 05")));
+    ASSERT_TRUE(byLibrary) << world.message();
+    EXPECT_EQ(byLibrary->text.decoded->number, 5);
+    EXPECT_EQ(std::exchange(told, {}), (std::vector<int>{0, 1}));
+    EXPECT_FALSE(world.decode<Letter>(VYR_BER, letter(hex("30 03 04 01 05"))));
+    EXPECT_THAT(told, testing::Contains(VYR_RC_INVALID_ENCODING));
 }
 
 // The constraint checker still sees the encoding.
