@@ -37,6 +37,11 @@ struct Bag
     Counted<Letter> letters;
 };
 
+struct Envelope
+{
+    Contained<Letter> letter;
+};
+
 class Relations : public testing::Test
 {
 protected:
@@ -65,6 +70,8 @@ protected:
         });
         types_.pdu(integer.as<std::int32_t>()).pdu(letter).pdu(message);
         types_.pdu(types_.sequence<Bag>("Bag", {types_.field("letters", types_.sequenceOf(letter), &Bag::letters)}));
+        const Type contained = types_.containing(types_.octetString(), letter);
+        types_.pdu(types_.sequence<Envelope>("Envelope", {types_.field("letter", contained, &Envelope::letter)}));
     }
 
     enum Pdu : std::uint16_t
@@ -178,6 +185,23 @@ TEST_F(Relations, MessagesNameTheWayToWhatIsDecodedLater)
         EXPECT_FALSE(world.decode<Letter>(VYR_BER, hex("30 08 A0 03 04 01 05 02 01 01"))); // no INTEGER
         EXPECT_THAT(world.message(),
                     EndsWith("PDU #1 (type: INTEGER) of field 'content' (type: OpenType) of PDU #2 'Letter'.\n"));
+    });
+}
+
+// What waits in a contained value is decoded at the end of the outermost call, and its messages name the way from there.
+TEST_F(Relations, HoldInContainedValues)
+{
+    inAnyMemory([&] {
+        RelatedWorld world{types_};
+        const auto envelope = world.decode<Envelope>(VYR_BER, hex("30 0C 04 0A 30 08 A0 03 02 01 05 02 01 01"));
+        ASSERT_TRUE(envelope) << world.message();
+        ASSERT_TRUE(envelope->letter.decoded);
+        expectFive(envelope->letter.decoded->content);
+
+        EXPECT_FALSE(world.decode<Envelope>(VYR_BER, hex("30 0C 04 0A 30 08 A0 03 04 01 05 02 01 01")));
+        EXPECT_THAT(world.message(),
+                    EndsWith("PDU #1 (type: INTEGER) of field 'content' (type: OpenType) of PDU #2 (type: Letter) "
+                             "of field 'letter' (type: Contents Constraint) of PDU #5 'Envelope'.\n"));
     });
 }
 
