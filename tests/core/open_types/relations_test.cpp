@@ -70,7 +70,7 @@ protected:
         });
         types_.pdu(integer.as<std::int32_t>()).pdu(letter).pdu(message);
         types_.pdu(types_.sequence<Bag>("Bag", {types_.field("letters", types_.sequenceOf(letter), &Bag::letters)}));
-        const Type contained = types_.containing(types_.octetString(), letter);
+        const Type contained = types_.containing(types_.octetString(), letter, VYR_DER);
         types_.pdu(types_.sequence<Envelope>("Envelope", {types_.field("letter", contained, &Envelope::letter)}));
     }
 
@@ -89,7 +89,7 @@ class RelatedWorld : public World
 {
 public:
     explicit RelatedWorld(TableBuilder& types, std::uint32_t flags = AUTOMATIC_ENCDEC, std::uint16_t setFlags = 0)
-        : World{types, vyrLinkBer}, setFlags_{setFlags}
+        : World{types, vyrLinkBer, vyrLinkDer}, setFlags_{setFlags}
     {
         vyrSetDecodingFlags(this, flags);
         vyrInitObjectSetInfo(this, &setFlags_);
@@ -188,7 +188,8 @@ TEST_F(Relations, MessagesNameTheWayToWhatIsDecodedLater)
     });
 }
 
-// What waits in a contained value is decoded at the end of the outermost call, and its messages name the way from there.
+// What waits in a contained value is decoded at the end of the outermost call, by the rules that hold there. Messages name the
+// way from the outermost value on.
 TEST_F(Relations, HoldInContainedValues)
 {
     inAnyMemory([&] {
