@@ -20,6 +20,7 @@
 #include "vyr/coding.h"
 #include "vyr/compare_copy.h"
 #include "vyr/control_table.h"
+#include "vyr/convert.h"
 #include "vyr/debug.h"
 #include "vyr/exer_table.h"
 #include "vyr/flags.h"

@@ -432,7 +432,8 @@ unsigned char* beginOutput(VyrGlobal* world, void** handle, std::uint32_t* size,
     output = {};
     output.open = true;
     output.forward = forward != 0;
-    output.caller = static_cast<unsigned char*>(*handle);
+    const Object* const object = markedObject(*handle);
+    output.caller = static_cast<unsigned char*>(object ? addressOf(object->what) : *handle);
     output.callerSize = *size;
     return nextOutput(world, size);
 }
