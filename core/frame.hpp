@@ -57,7 +57,7 @@ class PartFrames
 public:
     PartFrames(VyrGlobal& world, VyrFrameKind kind) : world_{world}, part_{world.frames, nullptr, nullptr, 0, VYR_FRAME_FIELD}
     {
-        part_.parent->field = nullptr;
+        if (kind != VYR_FRAME_FIELD) part_.parent->field = nullptr;
         part_.parent->kind = kind;
         world.frames = &part_;
     }

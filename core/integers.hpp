@@ -44,7 +44,7 @@ template <std::integral Number>
 constexpr int twosComplementLength(Number number)
 {
     const auto sign = static_cast<std::uint64_t>(number < 0 ? -1 : 0);
-    return std::bit_width(static_cast<std::uint64_t>(number) ^ sign) / 8 + 1;
+    return std::bit_width((static_cast<std::uint64_t>(number) ^ sign) | 1) / 8 + 1; // 1: there is always a bit to find
 }
 
 // Octets of the shortest unsigned form, 1 to 8.

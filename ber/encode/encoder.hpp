@@ -51,7 +51,7 @@ class Encoder
 {
 public:
     Encoder(VyrGlobal& world, Output& output, const Rules& rules)
-        : out_{world, output}, world_{world}, table_{*world.walkTable}, tags_{table_.tags}, rules_{rules}
+        : out_{world, output}, world_{world}, table_{*world.walkTable}, tags_{table_.tags}, types_{table_.types}, rules_{rules}
     {
     }
 
@@ -59,8 +59,7 @@ public:
     void encode(const VyrTypeEntry& type, const std::uint8_t* place)
     {
         const std::uint8_t* const at = type.flags & VYR_TYPE_POINTER ? pointed(type, place) : place;
-        if (type.kind >= VYR_KIND_COUNT) raiseCorrupt();
-        kinds[type.kind](*this, type, at);
+        kinds[static_cast<std::uint8_t>(type.kind)](*this, type, at);
     }
 
     // Ends the output and returns the length of the encoding.
@@ -73,7 +72,7 @@ private:
     // ---- Kinds ----
 
     using Encode = void (*)(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at);
-    using Kinds = std::array<Encode, VYR_KIND_COUNT>;
+    using Kinds = std::array<Encode, 256>; // an octet of the kind tells enough
     static const Kinds kinds;
     static constexpr Kinds listKinds();
 
@@ -173,11 +172,10 @@ private:
     void clockTime(const VyrTypeEntry& type, const std::uint8_t* at);
     void timeText(const VyrTypeEntry& type, const std::uint8_t* at);
     void notSupported(const VyrTypeEntry& type, const std::uint8_t* at);
-    [[noreturn, gnu::noinline]] void raiseCorrupt();
 
     // ---- Values that hold others ----
 
-    void structure(const VyrTypeEntry& type, const std::uint8_t* at);
+    void set(const VyrTypeEntry& type, const std::uint8_t* at);
     template <bool isOrdinary>
     void components(const VyrTypeEntry& type, const std::uint8_t* at);
     bool isLeftOut(const VyrTypeEntry& type, const std::uint8_t* at, const VyrFieldEntry& field);
@@ -185,6 +183,8 @@ private:
     void choice(const VyrTypeEntry& type, const std::uint8_t* at);
     template <Form form>
     void array(const VyrTypeEntry& type, const std::uint8_t* at);
+    template <Form form>
+    void setOfArray(const VyrTypeEntry& type, const std::uint8_t* at);
     [[gnu::noinline]] void list(const VyrTypeEntry& type, const std::uint8_t* at);
 
     // ---- Strings ----
@@ -247,6 +247,7 @@ private:
     VyrGlobal& world_;
     const VyrControlTable& table_;
     const std::uint16_t* const tags_;
+    const VyrTypeEntry* const types_;
     const bool hasPlainHandles_ = memory::plainHandles(world_);
     const Rules rules_;
 };

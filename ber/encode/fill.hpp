@@ -45,12 +45,14 @@ inline void fillOctets(std::uint8_t* place, Octets from)
         store<Part>(place, first);
         store<Part>(place + size - sizeof(Part), last);
     };
-    if (size > 32) {
-        std::memcpy(place, from.data(), size);
-    } else if (size >= 16) {
-        copyEnds(Sixteen{});
-    } else if (size >= 8) {
-        copyEnds(std::uint64_t{});
+    if (size >= 8) {
+        if (size > 32) {
+            std::memcpy(place, from.data(), size);
+        } else if (size >= 16) {
+            copyEnds(Sixteen{});
+        } else {
+            copyEnds(std::uint64_t{});
+        }
     } else if (size >= 4) {
         copyEnds(std::uint32_t{});
     } else if (size != 0) {

@@ -34,10 +34,13 @@ constexpr typename Encoder<order>::Kinds Encoder<order>::listKinds()
     set(run<&Encoder::bitString<Form::varying>>, VYR_KIND_BIT_STRING_VARYING);
     set(run<&Encoder::bitsInInteger>, VYR_KIND_BIT_STRING_INT);
 
-    set(run<&Encoder::structure>, VYR_KIND_SET, VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING);
+    set(run<&Encoder::components<true>>, VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING);
+    set(run<&Encoder::set>, VYR_KIND_SET);
     set(run<&Encoder::choice>, VYR_KIND_CHOICE);
-    set(run<&Encoder::array<Form::varying>>, VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY);
-    set(run<&Encoder::array<Form::pointer>>, VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND);
+    set(run<&Encoder::array<Form::varying>>, VYR_KIND_SEQUENCE_OF_ARRAY);
+    set(run<&Encoder::array<Form::pointer>>, VYR_KIND_SEQUENCE_OF_UNBND);
+    set(run<&Encoder::setOfArray<Form::varying>>, VYR_KIND_SET_OF_ARRAY);
+    set(run<&Encoder::setOfArray<Form::pointer>>, VYR_KIND_SET_OF_UNBND);
 
     set(run<&Encoder::any>, VYR_KIND_ANY_VARYING, VYR_KIND_ANY_UNBND);
     set(run<&Encoder::anyList>, VYR_KIND_ANY_LINK, VYR_KIND_ANY_DLINK);

@@ -27,15 +27,9 @@ const std::uint8_t* Encoder<order>::pointed(const VyrTypeEntry& type, const std:
 }
 
 template <Order order>
-void Encoder<order>::notSupported(const VyrTypeEntry&, const std::uint8_t*)
+void Encoder<order>::notSupported(const VyrTypeEntry& type, const std::uint8_t*)
 {
-    raise(world_, Row::notImplementedYet);
-}
-
-template <Order order>
-void Encoder<order>::raiseCorrupt()
-{
-    raise(world_, Row::corruptTable);
+    raise(world_, type.kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
 }
 
 // ---- Simple values ----
@@ -157,19 +151,20 @@ void Encoder<order>::clockTime(const VyrTypeEntry& type, const std::uint8_t* at)
 
 // ---- Components ----
 
-// An ordinary structure has one tag, and neither additions nor an order of its own.
 template <Order order>
-void Encoder<order>::structure(const VyrTypeEntry& type, const std::uint8_t* at)
+void Encoder<order>::set(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const bool isOrdinary =
-        !(type.flags & VYR_TYPE_EXTENSIBLE) && tags_[type.tagIndex] == 1 && !(rules_.isSorting && type.kind == VYR_KIND_SET);
-    return isOrdinary ? components<true>(type, at) : components<false>(type, at);
+    return rules_.isSorting ? components<false>(type, at) : components<true>(type, at);
 }
 
+// An ordinary structure has one tag, and neither additions nor an order of its own. Others are left to components<false>.
 template <Order order>
 template <bool isOrdinary>
 void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at)
 {
+    const std::uint16_t* const tagList = tags_ + type.tagIndex;
+    if (isOrdinary && (type.flags & VYR_TYPE_EXTENSIBLE || *tagList != 1)) return components<false>(type, at);
+
     const VyrFieldEntry* unknown = nullptr;
     bool isSorted = false;
     if constexpr (!isOrdinary) {
@@ -180,7 +175,7 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
                    type.count > 1;
     }
 
-    const Tags tags{tags_ + type.tagIndex + 1, isOrdinary ? std::size_t{1} : tags_[type.tagIndex]};
+    const Tags tags{tagList + 1, isOrdinary ? std::size_t{1} : *tagList};
     const std::size_t start = beginContents(tags);
     if (isSorted) out_.beginParts();
     PartFrames frames{world_, VYR_FRAME_FIELD};
@@ -188,8 +183,9 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
     std::int32_t number = isForward ? 1 : static_cast<std::int32_t>(type.count);
     for (std::uint32_t left = type.count; left != 0; --left, number += isForward ? 1 : -1) {
         const VyrFieldEntry& field = fields[number - 1];
-        if (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT) && isLeftOut(type, at, field)) continue;
-        const VyrTypeEntry& fieldType = table_.types[field.type];
+        if (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT)) [[unlikely]]
+            if (isLeftOut(type, at, field)) continue;
+        const VyrTypeEntry& fieldType = types_[field.type];
         frames.enter(field, number, fieldType);
         if (!isOrdinary && &field == unknown)
             unknownAdditions(fieldType, at + field.offset);
@@ -246,18 +242,18 @@ void Encoder<order>::choice(const VyrTypeEntry& type, const std::uint8_t* at)
 
 // ---- Elements ----
 
-// An ordinary array has one tag and stays in its order.
+// Most arrays have one tag.
 template <Order order>
 template <Form form>
 void Encoder<order>::array(const VyrTypeEntry& type, const std::uint8_t* at)
 {
     const auto [elements, count, isOrdinary] = readOrdinary<form>(hasPlainHandles_, type, at);
-    if (!isOrdinary || tags_[type.tagIndex] != 1 || rules_.isSorting) return list(type, at);
+    if (!isOrdinary || tags_[type.tagIndex] != 1) return list(type, at);
 
     const Tags tags{tags_ + type.tagIndex + 1, 1};
     const std::size_t start = beginContents(tags);
     PartFrames frames{world_, VYR_FRAME_ELEMENT};
-    const VyrTypeEntry& elementType = table_.types[type.index];
+    const VyrTypeEntry& elementType = types_[type.index];
     const auto stride = static_cast<std::ptrdiff_t>(isForward ? type.count : -std::int64_t{type.count});
     const std::uint8_t* element = isForward ? elements : elements - static_cast<std::ptrdiff_t>(count) * stride + stride;
     for (std::uint64_t left = count; left != 0; --left, element += stride) {
@@ -265,6 +261,13 @@ void Encoder<order>::array(const VyrTypeEntry& type, const std::uint8_t* at)
         encode(elementType, element);
     }
     endContents(tags, start);
+}
+
+template <Order order>
+template <Form form>
+void Encoder<order>::setOfArray(const VyrTypeEntry& type, const std::uint8_t* at)
+{
+    return rules_.isSorting ? list(type, at) : array<form>(type, at);
 }
 
 template <Order order>

@@ -150,19 +150,12 @@ void Writer<order>::putIdentifier(std::uint16_t tag, bool isConstructed)
 }
 
 template <Order order>
-void Writer<order>::putOpenHeader(std::uint16_t tag)
+void Writer<order>::putLongOpenHeader(std::uint16_t tag)
 {
     Header header;
     header.addIdentifier(tag, true);
     header.add(0x80);
     put(header.octets());
-}
-
-template <Order order>
-void Writer<order>::putEnd()
-{
-    static constexpr std::uint8_t endOfContents[2]{};
-    put(endOfContents);
 }
 
 template <Order order>

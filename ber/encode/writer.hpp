@@ -117,8 +117,17 @@ public:
     void putIdentifier(std::uint16_t tag, bool isConstructed);
 
     // X.690 8.1.3.6: a constructed value of indefinite length, and its end-of-contents octets.
-    void putOpenHeader(std::uint16_t tag);
-    void putEnd();
+    void putOpenHeader(std::uint16_t tag)
+    {
+        constexpr std::uint8_t indefinite = 0x80;
+        if (!takesShort(tag, 0)) return putLongOpenHeader(tag);
+        putShortHeader(take(2), tag, true, indefinite);
+    }
+    void putEnd()
+    {
+        if (!takesShort(0, 0)) return putHeader(0, false, 0);
+        putShortHeader(take(2), 0, false, 0);
+    }
 
     // count octets of a marked object, from start on.
     void putObject(const void* object, std::uint32_t start, std::uint64_t count);
@@ -134,6 +143,7 @@ private:
     std::uintptr_t position() const { return reinterpret_cast<std::uintptr_t>(at_); }
 
     void makeRoom();
+    [[gnu::noinline]] void putLongOpenHeader(std::uint16_t tag);
     [[gnu::noinline]] void putLongHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length);
 
     // Goes on in the block that the memory manager gives for this one: change(octets used, where its size goes).
