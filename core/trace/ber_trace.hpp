@@ -7,20 +7,24 @@
 //     trace.end(1);                             its length was indefinite
 //
 // A value's component, element or PDU number is that of the frame around the innermost one (VyrGlobal.frames).
+//
+// Definite lengths are written from the end of an encoding to its start. Then lines come in that order too, and are kept:
+//
+//     BerTrace trace{world, Order::backward};
+//     trace.beginParts({type, tags, true});     its lengths are not known yet
+//     trace.simple({type, tags, false}, value);
+//     trace.endParts({type, tags, true});
+//     trace.printKept();
 #pragma once
 
 #include <cstdint>
 #include <span>
 
 #include "core/model/value.hpp"
+#include "core/trace/record.hpp"
+#include "core/trace/text.hpp"
 
 namespace vyr {
-
-struct TracedTag
-{
-    std::uint16_t tag;   // class << 14 | number
-    std::int32_t length; // -1: indefinite
-};
 
 struct TracedElement
 {
@@ -32,13 +36,15 @@ struct TracedElement
 class BerTrace
 {
 public:
-    explicit BerTrace(VyrGlobal& world);
-    ~BerTrace();
+    explicit BerTrace(VyrGlobal& world, Order order = Order::forward);
     BerTrace(const BerTrace&) = delete;
     BerTrace& operator=(const BerTrace&) = delete;
 
     void begin(const TracedElement& element);
     void end(int endsOfContents); // pairs of octets that closed it
+
+    void beginParts(const TracedElement& element);
+    void endParts(const TracedElement& element);
 
     // A value without others in it, and how many of its elements did not fit.
     void simple(const TracedElement& element, const Value& value, std::uint64_t skipped = 0);
@@ -47,9 +53,22 @@ public:
     void encoding(const TracedElement& element, std::span<const std::uint8_t> octets);
     void skipped(const TracedTag& tag, bool constructed);
 
+    void printKept();
+
 private:
+    struct Level;
+    struct Kept;
+
+    void add(const TracedElement& element, const char* text);
+    void add(const TraceRecord& record);
+    void enter(const TracedElement& element);
+    std::uint32_t leave();
+
     VyrGlobal& world_;
-    std::uint32_t level_ = 0;
+    const Order order_;
+    TraceText text_;
+    Level* inner_ = nullptr; // of the innermost value that is open
+    Kept* kept_ = nullptr;   // the line that came last
 };
 
 } // namespace vyr

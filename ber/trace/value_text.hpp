@@ -1,0 +1,11 @@
+// A value without others in it, as traces show it.
+#pragma once
+
+#include "core/trace/text.hpp"
+
+namespace vyr::ber {
+
+// Good until text writes another. Empty when the value holds no data of its own.
+const char* valueText(TraceText& text, const Value& value);
+
+} // namespace vyr::ber

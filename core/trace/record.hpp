@@ -1,0 +1,78 @@
+// What a call with DEBUGPDU tells of each value that it encodes or decodes.
+//
+//     TraceText text{world};
+//     TraceRecord record = describeValue(world, type);      the innermost frame of the world is the value's
+//     record.about = TraceRecord::About::length;
+//     record.value = bits;
+//     record.text = text.hex(octets);
+//     printTrace(world, record);
+//
+// Each family of encoding rules has a printer of its own in vyrTracePrinters. Those of PER and of XER and OER are here, that of
+// BER, which has tags to show, is in ber/trace.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "vyr/world.h"
+
+namespace vyr {
+
+struct TracedTag
+{
+    std::uint16_t tag;   // class << 14 | number
+    std::int32_t length; // -1: indefinite
+};
+
+struct TraceRecord
+{
+    // What value is.
+    enum class About : std::uint8_t
+    {
+        fieldCount,
+        count, // of elements
+        index, // of an alternative
+        notEncoded,
+        length,        // PER: in bits
+        total,         // of the whole encoding
+        encodedLength, // XER and OER
+        userLength     // XER and OER: of what the application has written
+    };
+    static constexpr std::int64_t failed = -1;
+
+    const char* fieldName = nullptr;
+    std::uint32_t fieldNumber = 0;
+    bool hidesNumber = false; // PDUs and elements
+    const char* typeName = nullptr;
+    const char* kindName = nullptr;
+    std::uint32_t level = 0;
+    const char* text = ""; // the contents, for people
+    bool isSkipped = false;
+
+    About about = About::notEncoded;
+    std::int64_t value = failed;
+    std::int32_t fragment = -1;
+    bool isEncoded = true;   // length and count: there are octets for it
+    bool countsRoot = false; // fieldCount: without additions
+
+    // BER. Outermost first; the last one is the type's own unless isTagless.
+    std::span<const TracedTag> tags{};
+    bool isTagless = false;
+    bool isPrimitive = false;
+    bool isImplicit = false; // the last tag stands in place of that of a stored encoding
+};
+
+// Component, type and level of the value whose frame is the innermost.
+TraceRecord describeValue(const VyrGlobal& world, const VyrTypeEntry& type);
+
+// Has the printer of the world's rules print a record. Row 62 when there is none.
+void printTrace(VyrGlobal& world, const TraceRecord& record);
+
+// What all lines begin with: blanks, and the component.
+void printTraceStart(VyrGlobal& world, const TraceRecord& record);
+
+// Printers. record: a TraceRecord.
+void printPerTrace(VyrGlobal* world, const void* record);
+void printXerOerTrace(VyrGlobal* world, const void* record);
+
+} // namespace vyr
