@@ -18,10 +18,10 @@ Snapshot::~Snapshot()
 
 void Snapshot::putBack()
 {
-    const auto leave = [this](auto... members) {
-        (std::memcpy(&(before_.*members), &(world_.*members), sizeof(before_.*members)), ...);
-    };
-    leave(&VyrGlobal::errMsg, &VyrGlobal::mmPrivate, &VyrGlobal::scopeCounter);
+    const auto leave = [this](auto member) { std::memcpy(&(before_.*member), &(world_.*member), sizeof(before_.*member)); };
+    leave(&VyrGlobal::mmPrivate);
+    leave(&VyrGlobal::scopeCounter);
+    if (world_.errMsg[0] != '\0') leave(&VyrGlobal::errMsg);
     world_ = before_;
 }
 

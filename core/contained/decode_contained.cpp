@@ -83,11 +83,6 @@ bool willBeChecked(const VyrGlobal& world)
     return !(world.decFlags & NOCONSTRAIN) && world.walkTable->flags & VYR_TABLE_CONSTRAINTS;
 }
 
-void keepFirst(std::uint32_t& first, int code)
-{
-    if (first == 0) first = static_cast<std::uint32_t>(code);
-}
-
 } // namespace
 } // namespace vyr
 
@@ -112,13 +107,10 @@ unsigned char* vyrDecodeContainedType(VyrGlobal* world, const VyrTypeEntry* type
         form.drop();
     unsigned char* const next = input.resume();
 
-    if (contents.code != 0) {
-        keepFirst(world->firstError, contents.code);
-        keepFirst(world->perFirstError, contents.code);
-        if (!goesOnAfter(*world, contents.code, parts.rules)) unwind(contents.code);
-    } else if (!isFilled) {
+    if (contents.code != 0)
+        endOrGoOn(*world, contents.code, parts.rules);
+    else if (!isFilled)
         raise(*world, Row::containerLengthMismatch);
-    }
     return next;
 }
 

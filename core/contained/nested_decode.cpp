@@ -62,11 +62,15 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     return result;
 }
 
-bool goesOnAfter(const VyrGlobal& world, int code, std::int32_t nestedRules)
+void endOrGoOn(VyrGlobal& world, int code, std::int32_t nestedRules)
 {
+    for (std::uint32_t* const first : {&world.firstError, &world.perFirstError})
+        if (*first == 0) *first = static_cast<std::uint32_t>(code);
+
     const bool isPrinting = (world.internalFlags & (VYR_IF_NO_POSITION | VYR_IF_PRINT_ERRORS)) == VYR_IF_PRINT_ERRORS;
-    if (code == VYR_RC_SERIOUS_ERROR || !isPrinting || isSevere(static_cast<Row>(world.block->lastMessage))) return false;
-    return isBer(world.encRules) && (nestedRules == -1 || isBer(static_cast<std::uint32_t>(nestedRules)));
+    const bool isSerious = code == VYR_RC_SERIOUS_ERROR || isSevere(static_cast<Row>(world.block->lastMessage));
+    const bool isAllBer = isBer(world.encRules) && (nestedRules == -1 || isBer(static_cast<std::uint32_t>(nestedRules)));
+    if (!isPrinting || isSerious || !isAllBer) unwind(code);
 }
 
 } // namespace vyr

@@ -20,7 +20,8 @@ struct NestedResult
 // rules: -1 for those of the world. flags: decoding flags of the nested call. The decoder's input around it must be closed.
 NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const VyrBuf& encoding, std::uint32_t flags);
 
-// Whether a decoder goes on after a nested call has failed, as it does after lesser errors of its own when it prints messages.
-bool goesOnAfter(const VyrGlobal& world, int code, std::int32_t nestedRules);
+// After a nested call that failed: ends the call around it too, unless that is a decoder that prints its messages and goes on
+// after lesser errors. It fails in the end.
+void endOrGoOn(VyrGlobal& world, int code, std::int32_t nestedRules);
 
 } // namespace vyr

@@ -49,10 +49,7 @@ Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, in
     if (hook) hook->leavesNested = 1;
     const NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
     if (hook) hook->leavesNested = 0;
-    if (result.code != 0 && !goesOnAfter(world, result.code, rules)) {
-        if (world.firstError == 0) world.firstError = static_cast<std::uint32_t>(result.code);
-        unwind(result.code);
-    }
+    if (result.code != 0) endOrGoOn(world, result.code, rules);
     return {result.code, pdu, result.value};
 }
 

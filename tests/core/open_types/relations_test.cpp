@@ -206,6 +206,23 @@ TEST_F(Relations, HoldInContainedValues)
     });
 }
 
+// A decoder that prints its messages goes on after lesser errors. The call fails all the same, and keeps its message.
+TEST_F(Relations, FailInTheEndWhereTheDecoderGoesOn)
+{
+    inAnyMemory([&] {
+        RelatedWorld world{types_, AUTOMATIC_ENCDEC | VYR_PRINT_MESSAGES};
+        world.printStream = nullptr;
+        const Octets needlesslyLong = hex("30 09 A0 04 02 02 00 05 02 01 01");
+        const auto expectFailure = [&](bool succeeded) {
+            EXPECT_FALSE(succeeded);
+            EXPECT_EQ(world.code(), VYR_RC_INVALID_ENCODING);
+            EXPECT_THAT(world.message(), HasSubstr("field 'content'"));
+        };
+        expectFailure(bool{world.decode<Letter>(VYR_BER, needlesslyLong)});
+        expectFailure(bool{world.decode<Envelope>(VYR_BER, hex("30 0D 04 0B") + needlesslyLong)});
+    });
+}
+
 TEST_F(Relations, LeaveNothingBehindWhenMemoryIsShort)
 {
     const BlockManager::InUse manager;
