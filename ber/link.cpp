@@ -2,6 +2,7 @@
 
 #include "ber/ber.hpp"
 #include "ber/real.hpp"
+#include "ber/trace/printer.hpp"
 #include "core/library.hpp"
 #include "values/real/link.hpp"
 
@@ -10,6 +11,7 @@ using namespace vyr;
 void vyrLinkBer(VyrGlobal* world)
 {
     vyrOpenTypeDecoders.ber = vyrBerDecodeOpenTypeValue;
+    vyrTracePrinters[static_cast<int>(RulesFamily::ber)] = ber::printBerTrace;
     if (!world || !world->block) return;
     world->block->berEncode = vyrBerEncodePDU;
     world->block->berDecode = vyrBerDecodePDU;

@@ -22,7 +22,11 @@ struct Collecting
 
 } // namespace
 
-void Decoder::skip(Header header) { passContents(input, header, Skipping{input}); }
+void Decoder::skip(Header header)
+{
+    if (trace) trace->skipped({header.tag(), header.length()}, header.constructed());
+    passContents(input, header, Skipping{input});
+}
 
 Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
 {

@@ -77,6 +77,7 @@ private:
         const VyrTypeEntry& encodingType = decoder_.table.types[parts[1].type];
         part_.enter(&holder, type_.count, type);
         const Encoding encoding = keepElement(decoder_, header);
+        if (decoder_.trace) decoder_.traceKept(encodingType, header, encoding.handle, encoding.length);
 
         const Target held{decoder_, type, target_.at() + type_.dataOffset};
         storeUnsigned(world_, held.at() + parts[0].offset, decoder_.table.types[parts[0].type].lenWidth, header.tag());

@@ -151,6 +151,7 @@ void DecodeCall::run(Call& call)
     const Restore decFlags{world_.decFlags};
     const Restore nestedFlags{world_.nestedDecFlags, call.flags & ~std::uint32_t{STRICT_CONSTRAINT_CHECKING}};
 
+    if (call.flags & DEBUGPDU) world_.internalFlags |= VYR_IF_TRACING;
     decoder_.emplace(world_, call.flags);
     openInput(call);
     beginValue(call);

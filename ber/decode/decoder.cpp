@@ -80,10 +80,10 @@ Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
       table{*world.walkTable},
       flags{flags},
       relaxed{(world.internalFlags & VYR_IF_RELAXED) != 0},
-      tracing{(world.internalFlags & VYR_IF_TRACING) != 0},
       input{world},
       joined{world}
 {
+    if (world.internalFlags & VYR_IF_TRACING) trace.emplace(world);
 }
 
 void* Decoder::wholeValue(const VyrTypeEntry& type, Header header)
@@ -123,6 +123,7 @@ void Decoder::readTagged(Decoder& decoder, const VyrTypeEntry& type, Header head
 {
     std::span<const std::uint16_t> tags = tagsOf(decoder.table, type);
     if (type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B) tags = tagsAround(decoder, type);
+    if (decoder.trace) return decoder.traced(tags, type, header, place);
     decoder.behindTags(tags.empty() ? tags : tags.subspan(1), type, header, place);
 }
 

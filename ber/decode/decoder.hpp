@@ -12,12 +12,15 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <optional>
 #include <span>
+#include <utility>
 
 #include "ber/decode/input.hpp"
 #include "core/errors.hpp"
 #include "core/memory.hpp"
 #include "core/model/access.hpp"
+#include "core/trace/ber_trace.hpp"
 #include "vyr/flags.h"
 
 namespace vyr::ber {
@@ -110,13 +113,25 @@ public:
     const VyrControlTable& table;
     const std::uint32_t flags; // of the call
     const bool relaxed;        // forms that are longer than need be pass
-    bool tracing;              // the reader of a primitive value tells the trace its text
     bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
     Input input;
     Scratch joined;                         // segments of a string, put together
     Block block{};                          // the innermost, in which the place of a value lies
     void* root = nullptr;                   // of the value that stands alone
     const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at
+
+    // ---- Traces: traced.cpp ----
+
+    std::optional<BerTrace> trace;
+    std::uint64_t leftOut = 0; // octets of a string that its value has no room for
+
+    // An open type whose value is decoded at once. Otherwise its encoding is shown.
+    void traceOpened()
+    {
+        if (opening_) trace->begin(*std::exchange(opening_, nullptr));
+    }
+    // An element that is kept encoded in a block of the value.
+    [[gnu::cold]] void traceKept(const VyrTypeEntry& type, Header header, void* block, std::uint32_t length);
 
 private:
     [[gnu::cold]] bool mayMakeObject(const VyrTypeEntry& type) const;
@@ -126,6 +141,17 @@ private:
     // Types with several tags, and all while the trace is on. tags: those that are still to be read.
     static Reader readTagged;
     void behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place);
+
+    // The same for a value that is traced. seen: the tags read so far.
+    class SeenTags;
+    [[gnu::cold]] void traced(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header,
+                              std::uint8_t* place);
+    void tracedBehind(std::span<const std::uint16_t> tags, SeenTags& seen, const VyrTypeEntry& type, Header header,
+                      std::uint8_t* place);
+    void tracedRead(const TracedElement& element, Header header, std::uint8_t* place);
+    void traceSimple(const TracedElement& element, std::uint8_t* place);
+
+    const TracedElement* opening_ = nullptr;
 };
 
 // Where a value is written, for as long as this object lives.

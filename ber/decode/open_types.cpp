@@ -172,6 +172,7 @@ void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const 
     void* value = nullptr;
     const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
         decoder.checkTag(held, inner);
+        decoder.traceOpened();
         value = decoder.wholeValue(held, inner);
     });
     if (!isThere) return report(decoder.world, Row::emptyOpenType);
@@ -247,6 +248,7 @@ void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, con
         isThere = readHeld([&](Header inner) {
             if (isInside && tag != 0 && inner.tag() != tag)
                 report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag(), tag));
+            decoder.traceOpened();
             target.setDecoded(decoder.wholeValue(held, inner));
         });
     } else {

@@ -58,7 +58,7 @@ inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<s
 
 inline Reader* Decoder::readerFor(const VyrTypeEntry& type) const
 {
-    const bool isPlain = table.tags[type.tagIndex] <= 1 && !tracing;
+    const bool isPlain = table.tags[type.tagIndex] <= 1 && !trace;
     return isPlain ? readerOf(type) : readTagged;
 }
 

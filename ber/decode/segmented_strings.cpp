@@ -46,7 +46,9 @@ public:
         StringContents contents = readContents(header);
         if (contents.length > limit_ - length_) {
             if (!(type_.flags & VYR_TYPE_EXTENSIBLE)) raise(decoder_.world, Row::sizeOfString, length_ + contents.length);
+            const std::size_t octets = contents.octets.size();
             shorten(type_, contents, limit_ - length_);
+            decoder_.leftOut += octets - contents.octets.size();
             limit_ = length_ + contents.length; // nothing more, for a character may have been left out
         }
         add(contents, contents.length);

@@ -18,7 +18,7 @@ public:
     {
         const std::uint16_t* const tags = decoder_.table.tags;
         const VyrTypeEntry* const types = decoder_.table.types;
-        const unsigned plain = decoder_.tracing ? 0 : type_.count;
+        const unsigned plain = decoder_.trace ? 0 : type_.count;
         Header header;
         while (next(header)) {
             // Mostly the next component comes, and is mandatory, and has one tag.

@@ -21,6 +21,7 @@ UnknownAdditions::UnknownAdditions(Decoder& decoder, const VyrTypeEntry& type, s
 void UnknownAdditions::add(Header header)
 {
     const Encoding encoding = keepElement(decoder_, header);
+    if (decoder_.trace) decoder_.traceKept(entryType_, header, encoding.handle, encoding.length);
     std::uint8_t* const entry = entries_.extend(listType_.count);
     storeUnsigned(decoder_.world, entry, entryType_.lenWidth, encoding.length, Row::sizeTooLong);
     store<void*>(entry + entryType_.dataOffset, encoding.handle);

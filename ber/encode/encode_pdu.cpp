@@ -1,8 +1,11 @@
+#include <optional>
+
 #include "ber/ber.hpp"
 #include "ber/encode/kinds.hpp"
 #include "ber/encode/long_strings.hpp"
 #include "ber/encode/stored.hpp"
 #include "ber/encode/strings.hpp"
+#include "ber/encode/traced.hpp"
 #include "ber/encode/values.hpp"
 #include "core/call.hpp"
 #include "core/contained/encode_contained.hpp"
@@ -42,10 +45,11 @@ bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32
 }
 
 template <Order order>
-std::uint64_t encode(VyrGlobal& world, Output& output, const VyrTypeEntry& type, const void* place, const Rules& rules)
+std::uint64_t encode(VyrGlobal& world, Output& output, const VyrTypeEntry& type, const void* place, const Rules& rules,
+                     BerTrace* trace)
 {
     const Frame frame{world, type};
-    Encoder<order> encoder{world, output, rules};
+    Encoder<order> encoder{world, output, rules, trace};
     encoder.encode(type, static_cast<const std::uint8_t*>(place));
     return encoder.finish();
 }
@@ -57,6 +61,7 @@ int vyrBerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer
     static constexpr CallKind kind{Registry::berEncoder, Direction::encode};
     Output output{buffer->value, buffer->length};
     const void* walked = nullptr;
+    std::optional<BerTrace> trace;
     return runCall(
         *world, kind, flags,
         [&](Call& call) {
@@ -76,15 +81,18 @@ int vyrBerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer
             output.begin(call, isForward);
             walked = value;
             const void* const place = memory::beginValueWalk(*world, value, static_cast<std::uint32_t>(placeSize(type)));
+            if (call.flags & DEBUGPDU) trace.emplace(*world, isForward ? Order::forward : Order::backward);
             const Rules rules = rulesOf(*world, call.flags);
-            const std::uint64_t length = isForward ? encode<Order::forward>(*world, output, type, place, rules)
-                                                   : encode<Order::backward>(*world, output, type, place, rules);
+            const auto encodeValue = isForward ? encode<Order::forward> : encode<Order::backward>;
+            const std::uint64_t length = encodeValue(*world, output, type, place, rules, trace ? &*trace : nullptr);
+            if (trace) trace->printKept();
             buffer->length = static_cast<std::uint32_t>(length);
             if (!output.isCounted) buffer->value = static_cast<unsigned char*>(output.handle);
             memory::endValueWalk(*world, value);
         },
         [&](Call&) {
             buffer->length = 0;
+            if (trace) trace->printKept(); // it shows how far the encoder came
             if (world->block->freeScopeStack) world->block->freeScopeStack(world);
             if (walked) memory::endValueWalk(*world, walked);
             output.discard(*world);

@@ -12,6 +12,7 @@
 //     strings.hpp       strings in one piece, and what is written like them
 //     long_strings.hpp  strings in several pieces, of wide characters, in files, in the segments of CER
 //     stored.hpp        what comes encoded: ANY, open types, contained values, additions that a decoder did not know
+//     traced.hpp        traces of them all
 //
 // and encode_pdu.cpp has them all. kinds.hpp tells which function writes which kind.
 //
@@ -28,6 +29,7 @@
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "core/trace/ber_trace.hpp"
 
 namespace vyr::ber {
 
@@ -50,8 +52,16 @@ template <Order order>
 class Encoder
 {
 public:
-    Encoder(VyrGlobal& world, Output& output, const Rules& rules)
-        : out_{world, output}, world_{world}, table_{*world.walkTable}, tags_{table_.tags}, types_{table_.types}, rules_{rules}
+    // trace: told of each value when it is not nullptr.
+    Encoder(VyrGlobal& world, Output& output, const Rules& rules, BerTrace* trace = nullptr)
+        : out_{world, output},
+          world_{world},
+          table_{*world.walkTable},
+          tags_{table_.tags},
+          types_{table_.types},
+          kinds_{trace ? tracedKinds : kinds},
+          rules_{rules},
+          trace_{trace}
     {
     }
 
@@ -59,7 +69,7 @@ public:
     void encode(const VyrTypeEntry& type, const std::uint8_t* place)
     {
         const std::uint8_t* const at = type.flags & VYR_TYPE_POINTER ? pointed(type, place) : place;
-        kinds[static_cast<std::uint8_t>(type.kind)](*this, type, at);
+        kinds_[static_cast<std::uint8_t>(type.kind)](*this, type, at);
     }
 
     // Ends the output and returns the length of the encoding.
@@ -74,6 +84,7 @@ private:
     using Encode = void (*)(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at);
     using Kinds = std::array<Encode, 256>; // an octet of the kind tells enough
     static const Kinds kinds;
+    static const Kinds tracedKinds; // they encode a value by its kind, and trace it
     static constexpr Kinds listKinds();
 
     template <auto encodeKind>
@@ -243,13 +254,23 @@ private:
     Value keptIn(const Value& holder);
     void reportEmpty();
 
+    // ---- Traces ----
+
+    void traced(const VyrTypeEntry& type, const std::uint8_t* at);
+    void tracedHolder(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags);
+    void tracedLeaf(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags);
+    bool isInSegments(const Value& string, std::int64_t length) const;
+    void traceKept(const VyrTypeEntry& type, Octets encoding);
+
     Writer<order> out_;
     VyrGlobal& world_;
     const VyrControlTable& table_;
     const std::uint16_t* const tags_;
     const VyrTypeEntry* const types_;
+    const Kinds& kinds_;
     const bool hasPlainHandles_ = memory::plainHandles(world_);
     const Rules rules_;
+    BerTrace* const trace_;
 };
 
 } // namespace vyr::ber

@@ -59,4 +59,11 @@ constexpr typename Encoder<order>::Kinds Encoder<order>::listKinds()
 template <Order order>
 constinit const typename Encoder<order>::Kinds Encoder<order>::kinds = listKinds();
 
+template <Order order>
+constinit const typename Encoder<order>::Kinds Encoder<order>::tracedKinds = [] {
+    Kinds kinds{};
+    kinds.fill(run<&Encoder::traced>);
+    return kinds;
+}();
+
 } // namespace vyr::ber

@@ -203,7 +203,9 @@ template <Order order>
 void Encoder<order>::keptEncoding(const Value& encoding)
 {
     const Piece piece = dataOf(encoding.type, encoding.at, Form::pointer);
-    out_.put({piece.data, static_cast<std::size_t>(piece.units)});
+    const Octets octets{piece.data, static_cast<std::size_t>(piece.units)};
+    out_.put(octets);
+    if (trace_) traceKept(encoding.type, octets);
 }
 
 } // namespace vyr::ber

@@ -48,7 +48,11 @@ struct BerTrace::Kept
 // Nested calls go on below the value that holds theirs.
 BerTrace::BerTrace(VyrGlobal& world, Order order) : world_{world}, order_{order}, text_{world}
 {
-    if (!world.block->nestedCall) world.traceLevel = 0;
+    const bool isBelow = world.block->nestedCall && !(world.block->state & VYR_STATE_DEFERRED_NESTED);
+    if (!isBelow)
+        world.traceLevel = 0;
+    else if (world.decoding)
+        ++world.traceLevel; // a nested encoder has a world of its own, in which it is set
 }
 
 void BerTrace::enter(const TracedElement& element)
@@ -76,10 +80,7 @@ void BerTrace::begin(const TracedElement& element)
 void BerTrace::end(int endsOfContents)
 {
     const std::uint32_t lines = leave();
-    for (int i = endsOfContents; i > 0; --i) {
-        const std::uint32_t level = world_.traceLevel + std::min(static_cast<std::uint32_t>(i), lines) - 1;
-        vyrPrint(&world_, "%*s\n", static_cast<int>(2 * level + 3), "EOC");
-    }
+    for (auto i = static_cast<std::uint32_t>(endsOfContents); i != 0; --i) printEnd(world_.traceLevel + std::min(i, lines) - 1);
 }
 
 void BerTrace::beginParts(const TracedElement& element) { enter(element); }
@@ -93,15 +94,27 @@ void BerTrace::endParts(const TracedElement& element)
 void BerTrace::simple(const TracedElement& element, const Value& value, std::uint64_t skipped)
 {
     const char* const text = value ? ber::valueText(text_, value) : "";
-    if (skipped == 0) return add(element, text);
+    if (skipped == 0) return addWhole(element, text);
     const std::size_t size = std::strlen(text);
     constexpr std::size_t longestNote = 50;
     TextOut out{{static_cast<char*>(callBlock(world_, size + longestNote)), size + longestNote}};
     out << text << "  <" << skipped << " element" << (skipped == 1 ? " is" : "s are") << " skipped>";
-    add(element, out.text().data());
+    addWhole(element, out.text().data());
 }
 
-void BerTrace::encoding(const TracedElement& element, std::span<const std::uint8_t> octets) { add(element, text_.hex(octets)); }
+void BerTrace::encoding(const TracedElement& element, std::span<const std::uint8_t> octets)
+{
+    addWhole(element, text_.hex(octets));
+}
+
+void BerTrace::addWhole(const TracedElement& element, const char* text)
+{
+    add(element, text);
+    for (std::size_t i = element.tags.size(); i-- != 0;)
+        if (element.tags[i].length < 0) printEnd(world_.traceLevel + static_cast<std::uint32_t>(i));
+}
+
+void BerTrace::printEnd(std::uint32_t level) { vyrPrint(&world_, "%*s\n", static_cast<int>(2 * level + 3), "EOC"); }
 
 void BerTrace::skipped(const TracedTag& tag, bool constructed)
 {
@@ -112,6 +125,7 @@ void BerTrace::skipped(const TracedTag& tag, bool constructed)
     record.isPrimitive = !constructed;
     record.text = "<skipped>";
     add(record);
+    if (tag.length < 0) printEnd(world_.traceLevel);
 }
 
 void BerTrace::add(const TracedElement& element, const char* text)

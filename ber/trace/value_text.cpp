@@ -136,6 +136,13 @@ const char* valueText(TraceText& text, const Value& value)
             const Value string = valueIn(value.world, value.table().types[encoded.type], value.at + encoded.offset);
             return string && loadPointer(string.at + string.type.dataOffset) ? valueText(text, string) : "";
         }
+        case Family::openType: {
+            const OpenTypeParts parts = openTypeParts(value);
+            if (parts.length == 0 || !parts.encoding) return "";
+            const HeldData encoding = heldData(value, parts.encoding, parts.length);
+            if (encoding.object != VYR_OBJECT_NONE) return "<OBJECT HANDLE>";
+            return text.hex({encoding.data, parts.length});
+        }
         default: return value.kind().isString() ? stringText(text, value) : "";
     }
 }

@@ -59,6 +59,8 @@ private:
     struct Level;
     struct Kept;
 
+    void addWhole(const TracedElement& element, const char* text);
+    void printEnd(std::uint32_t level);
     void add(const TracedElement& element, const char* text);
     void add(const TraceRecord& record);
     void enter(const TracedElement& element);

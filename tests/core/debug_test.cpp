@@ -6,23 +6,12 @@
 #include <vector>
 
 #include "core/model/held_data.hpp"
-#include "core/print.hpp"
+#include "tests/support/printed_by.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
 namespace {
-
-// What an action prints.
-template <class Action>
-std::string printedBy(VyrGlobal& world, Action&& action)
-{
-    std::vector<char> room(10000);
-    TextOut text{room};
-    const PrintInto target{world, text};
-    action();
-    return std::string{text.text()};
-}
 
 class DebugFlags : public ::testing::Test
 {
