@@ -85,6 +85,7 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
 
     const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
     if (octets.at()) encoding.value = octets.at();
+    world.block->keepEncoding = 0;
     const Decoded contents = decodeContents(world, openType, pdu, encoding, flags);
     storeUnsigned(world, at, static_cast<int>(layout.pduWidth), static_cast<std::uint32_t>(contents.pdu));
     store<void*>(at + layout.decoded, contents.value);

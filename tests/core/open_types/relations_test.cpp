@@ -1,7 +1,9 @@
 // Open types whose contents another component names, decoded along with the value.
 #include <gmock/gmock.h>
 
+#include "core/model/locked.hpp"
 #include "tests/support/block_manager.hpp"
+#include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -28,6 +30,13 @@ struct Message
 struct Letter
 {
     std::uint8_t present;
+    VyrOpenTypeValue content;
+    std::int32_t code;
+};
+
+// A letter whose content may be a marked object.
+struct Parcel
+{
     VyrOpenTypeValue content;
     std::int32_t code;
 };
@@ -70,6 +79,12 @@ protected:
         });
         types_.pdu(integer.as<std::int32_t>()).pdu(letter).pdu(message);
         types_.pdu(types_.sequence<Bag>("Bag", {types_.field("letters", types_.sequenceOf(letter), &Bag::letters)}));
+        const Type parcel = types_.sequence<Parcel>("Parcel");
+        parcel.fields({
+            types_.field("content", selected(parcel).with(VYR_TYPE_OBJECT_HANDLE), &Parcel::content),
+            types_.field("code", integer, &Parcel::code),
+        });
+        types_.pdu(parcel);
         const Type contained = types_.containing(types_.octetString(), letter, VYR_DER);
         types_.pdu(types_.sequence<Envelope>("Envelope", {types_.field("letter", contained, &Envelope::letter)}));
     }
@@ -202,7 +217,18 @@ TEST_F(Relations, HoldInContainedValues)
         EXPECT_FALSE(world.decode<Envelope>(VYR_BER, hex("30 0C 04 0A 30 08 A0 03 04 01 05 02 01 01")));
         EXPECT_THAT(world.message(),
                     EndsWith("PDU #1 (type: INTEGER) of field 'content' (type: OpenType) of PDU #2 (type: Letter) "
-                             "of field 'letter' (type: Contents Constraint) of PDU #5 'Envelope'.\n"));
+                             "of field 'letter' (type: Contents Constraint) of PDU #6 'Envelope'.\n"));
+    });
+}
+
+// The memory manager makes an object of the encoding that is kept until then.
+TEST_F(Relations, FreeWhatTheMemoryManagerHasKept)
+{
+    inAnyMemory([&] {
+        RelatedWorld world{types_};
+        const auto parcel = world.decode<Parcel>(VYR_BER, hex("30 08 A0 03 02 01 05 02 01 01"));
+        ASSERT_TRUE(parcel) << world.message();
+        expectFive(parcel->content);
     });
 }
 
@@ -263,6 +289,39 @@ TEST_F(Relations, TellElementsOfListsApart)
             ASSERT_EQ(inner.pduNumber, integerPdu);
             EXPECT_EQ(*static_cast<const std::int32_t*>(inner.decoded), 1000);
         }
+    });
+}
+
+// The functions of open_types.h, called as its comments say.
+TEST_F(Relations, ServeCodersOutsideOfTheLibrary)
+{
+    const VyrControlTable& table = types_.table();
+    const VyrTypeEntry& type = table.types[table.pduMap[letterPdu - 1]];
+    const VyrFieldEntry& content = table.fields[type.index];
+    const VyrFieldEntry& code = (&content)[1];
+    const SmallCoder::Hooks hooks;
+    inAnyMemory([&] {
+        World world{types_, SmallCoder::link};
+        static constexpr std::uint16_t closed[] = {0};
+        vyrInitObjectSetInfo(&world, closed);
+        std::vector<int> found;
+        SmallCoder::atValue = [&](VyrGlobal& decoding) {
+            void* const letter = memory::allocHandle(decoding, sizeof(Letter));
+            store<std::int32_t>(Locked{decoding, letter}.at() + code.offset, 2);
+            const auto find = [&] {
+                void* const reference = vyrNewReferencing(&decoding, &table.types[content.type], letter, content.offset);
+                found.push_back(vyrFindPduNumberOfOpenType(&decoding, reference));
+                vyrFreeReferencing(&decoding, reference);
+            };
+            find();
+            vyrNewScopeInfo(&decoding, &type);
+            vyrNewReferenced(&decoding, type.index + 1, &table.types[code.type], letter, code.offset);
+            find();
+            vyrEndScopeInfo(&decoding, &type);
+            vyrFreeScopeStack(&decoding);
+        };
+        EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00 00 00 00 00 00 00 01"))) << world.message();
+        EXPECT_EQ(found, (std::vector<int>{0, letterPdu})) << "without a scope there is nothing to refer to";
     });
 }
 
