@@ -126,7 +126,12 @@ void cut(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, s
     const bool isNamed = isBitString(type) && type.index != 0;
     const Used used = isNamed ? findUsed(contents) : Used{};
     const bool isLeftOut = (isNamed && used.bits <= limit) || type.flags & VYR_TYPE_EXTENSIBLE;
-    if (isLeftOut) return shorten(type, contents, limit);
+    if (isLeftOut) {
+        const std::size_t octets = contents.octets.size();
+        shorten(type, contents, limit);
+        decoder.leftOut += octets - contents.octets.size();
+        return;
+    }
 
     std::uint64_t length = isNamed ? std::min(8 * used.octets, contents.length) : contents.length;
     if (kindInfo(type).family == Family::characterString && type.subKind == utf8StringTag) {
@@ -147,10 +152,10 @@ void checkNuls(Decoder& decoder, const VyrTypeEntry& type, std::span<std::uint8_
 StringObject moveToObject(Decoder& decoder, const VyrTypeEntry& type, Header header)
 {
     if (header.constructed()) raise(decoder.world, Row::objectHandleFragmented);
-    const Unit unit = kindInfo(type).unit;
+    const bool isBits = isBitString(type);
     auto octets = static_cast<std::uint32_t>(header.length());
     std::uint8_t unusedBits = 0;
-    if (unit == Unit::bit && octets != 0) {
+    if (isBits && octets != 0) {
         unusedBits = decoder.input.octet();
         --octets;
         if (unusedBits > 7 || (octets == 0 && unusedBits != 0)) {
@@ -158,9 +163,7 @@ StringObject moveToObject(Decoder& decoder, const VyrTypeEntry& type, Header hea
             unusedBits = 0;
         }
     }
-    const unsigned width = unit == Unit::character2 ? 2 : unit == Unit::character4 ? 4 : 1;
-    if (octets % width != 0) raise(decoder.world, Row::lengthNotMultipleOfWidth, octets);
-    const std::uint64_t length = unit == Unit::bit ? 8 * std::uint64_t{octets} - unusedBits : octets / width;
+    const std::uint64_t length = isBits ? 8 * std::uint64_t{octets} - unusedBits : octets;
     if (length > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, length);
     const Header data{header.tag(), false, static_cast<std::int32_t>(octets)};
     return {octets != 0 ? keepInObject(decoder, data, {}).handle : nullptr, length};

@@ -1,4 +1,5 @@
-// BMPString and UniversalString, in the machine's order, and UTF8Strings that are held like them.
+// BMPString and UniversalString, in the machine's order, and UTF8Strings that are held like them. Their octets are no use as
+// they come, so they don't become objects of the memory manager.
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
 #include "core/integers.hpp"
@@ -35,9 +36,7 @@ void storeCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int
 void readWideString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     const int width = kindInfo(type).unit == Unit::character2 ? 2 : 4;
-    const bool isUtf8 = type.subKind == utf8StringTag; // and has to be read to be counted
-    if (!isUtf8 && decoder.makesObject(type)) return readObject(decoder, type, header, place);
-
+    const bool isUtf8 = type.subKind == utf8StringTag;
     const std::span<const std::uint8_t> octets = readOctets(decoder, header).octets;
     const std::uint64_t count = countCharacters(decoder, octets, width, isUtf8);
     if (count > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, count);

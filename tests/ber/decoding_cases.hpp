@@ -33,6 +33,12 @@ public:
         cases_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), hex(der.empty() ? input : der)});
     }
 
+    // The same for a PDU that types knows already.
+    void add(std::string what, int pdu, const Octets& input, const Octets& der)
+    {
+        cases_.push_back({std::move(what), pdu, input, der});
+    }
+
     // message: a part of what the world says then.
     template <class T>
     void refuse(std::string what, const Type& type, const std::string& input, int code, std::string message)

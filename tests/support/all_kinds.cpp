@@ -124,18 +124,17 @@ void AllKinds::addBitStrings()
     add<Bits>("BIT STRING in place, with names", named, {{{4, {0xA0}}}, {{5, {0xA8}}}}, {{{24, {0xA0, 0, 0}}}});
     add<Node<Octets8>*>(
         "BIT STRING, linked", type,
-        {{linked<Octets8>({bits(3, "\xBF"), bits(9, "\x5E\0")})}, {linked<Octets8>({bits(3, "\xBF")})}, {nullptr}},
-        {{linked<Octets8>({bits(12, "\xAB\xC0")})},
+        {{linked<Octets8>({bits(8, "\xAB"), bits(4, "\xCF")})}, {linked<Octets8>({bits(3, "\xBF")})}, {nullptr}},
+        {{linked<Octets8>({bits(3, "\xBF"), bits(9, "\x5E\0")})},
          {linked<Octets8>({{0, nullptr}, bits(8, "\xAB"), {0, nullptr}, bits(4, "\xC0")})}});
     add<Node<Bits>*>("BIT STRING, linked, in place", type,
                      {{linked<Bits>({{8, {0xAB}}, {4, {0xC0}}})}, {linked<Bits>({{8, {0xAB}}, {4, {0xD0}}})}},
                      {{linked<Bits>({{12, {0xAB, 0xC0}}})}});
-    add<DoubleNode<Octets8>*>("BIT STRING, doubly linked", type,
-                              {{doublyLinked<Octets8>({bits(3, "\xA0"), bits(2, "\x80")})}, {nullptr}},
-                              {{doublyLinked<Octets8>({bits(5, "\xB0")})}});
+    add<DoubleNode<Octets8>*>("BIT STRING, doubly linked", type, {{doublyLinked<Octets8>({bits(5, "\xB0")})}, {nullptr}},
+                              {{doublyLinked<Octets8>({bits(3, "\xA0"), bits(2, "\x80")})}});
     add<DoubleNode<Bits>*>("BIT STRING, doubly linked, in place", type,
-                           {{doublyLinked<Bits>({{3, {0xA0}}, {2, {0x80}}})}, {doublyLinked<Bits>({{3, {0xA0}}})}},
-                           {{doublyLinked<Bits>({{5, {0xB0}}})}});
+                           {{doublyLinked<Bits>({{5, {0xB0}}})}, {doublyLinked<Bits>({{3, {0xA0}}})}},
+                           {{doublyLinked<Bits>({{3, {0xA0}}, {2, {0x80}}})}});
 }
 
 void AllKinds::addOctetStrings()
@@ -148,12 +147,16 @@ void AllKinds::addOctetStrings()
         add<Octets8>(of, type, {{octets("\x04\x01x")}, {octets("\x04\x01y")}, {octets("\x04\x01")}, {{0, nullptr}}},
                      {{keep(std::array{octets("\x04\x01x")})->at(0)}});
         add<Octets4>(of + " in place", type, {{{3, {4, 1, 7}}}, {{3, {4, 1, 8}}}, {{4, {4, 1, 7, 0}}}}, {{{3, {4, 1, 7, 9}}}});
-        add<Node<Octets8>*>(
-            of + ", linked", type,
-            {{linked<Octets8>({octets("\x04\x01"), octets("x")})}, {linked<Octets8>({octets("\x04\x01")})}, {nullptr}},
-            {{linked<Octets8>({{0, nullptr}, octets("\x04\x01x"), {0, nullptr}})}});
+        add<Node<Octets8>*>(of + ", linked", type,
+                            {{linked<Octets8>({octets("\x04\x01"), octets("x")})},
+                             {linked<Octets8>({octets("\x04\x01y")})},
+                             {linked<Octets8>({octets("\x04\x01")})},
+                             {nullptr}},
+                            {{linked<Octets8>({{0, nullptr}, octets("\x04\x01x"), {0, nullptr}})}});
         add<DoubleNode<Octets8>*>(of + ", doubly linked", type,
-                                  {{doublyLinked<Octets8>({octets("\x04\x01"), octets("x")})}, {nullptr}},
+                                  {{doublyLinked<Octets8>({octets("\x04\x01"), octets("x")})},
+                                   {doublyLinked<Octets8>({octets("\x04\x01y")})},
+                                   {nullptr}},
                                   {{doublyLinked<Octets8>({octets("\x04"), octets("\x01x")})}});
     }
     add<Node<Octets4>*>("OCTET STRING, linked, in place", string,
@@ -174,7 +177,7 @@ void AllKinds::addCharacterStrings()
     const Type type = t.ia5String();
     using Text4 = Varying<char, 4>;
     using Characters = Counted<char>;
-    add<char[4]>("IA5String, padded", type.padded(), {{"ab "}, {"abc"}});
+    add<char[4]>("IA5String, padded", type.padded(), {{{'a', 'b', ' ', ' '}}, {{'a', 'b', 'c', ' '}}});
     add<char[6]>("IA5String in an array", type, {{"ab"}, {"abc"}, {""}}, {{{'a', 'b', 0, 'x'}}});
     add<char*>("IA5String", type, {{text("a long text")}, {text("a long tex")}, {text("")}});
     add<Text4>("IA5String in place", type, {{{2, "ab"}}, {{2, "ac"}}, {{3, "ab"}}}, {{{2, "abc"}}});
@@ -332,16 +335,19 @@ void AllKinds::addEncodings()
                           {{{pdu, 1, text("x"), keep(5)}}});
     add<VyrOpenTypeValue>("open type with a pointer", t.openType(),
                           {{{pointerPdu, 0, nullptr, keep(keep(5))}}, {{pointerPdu, 0, nullptr, keep(keep(6))}}});
-    add<DescribedOpenType<>>("open type with a layout of its own", t.openType(),
-                             {{{static_cast<std::uint16_t>(pdu), {}, keep(5)}}, {{0, {1, octets("x").elements}, nullptr}}});
-    add<VyrOpenTypeValue>("deferred", t.deferred(integer), {{{0, 0, nullptr, keep(5)}}, {encoded("x")}}, {{decoded(5)}});
+    add<DescribedOpenType<>>(
+        "open type with a layout of its own", t.openType(),
+        {{{static_cast<std::uint16_t>(pdu), {}, keep(5)}}, {{0, {3, octets("\x02\x01\x06").elements}, nullptr}}});
+    add<VyrOpenTypeValue>("deferred", t.deferred(integer), {{{0, 0, nullptr, keep(5)}}, {encoded("\x02\x01\x06")}},
+                          {{decoded(5)}});
     add<VyrOpenTypeValue>("deferred, borrowed", t.deferred(integer, VYR_KIND_OPEN_TYPE_REF_B),
                           {{{0, 0, nullptr, keep(5)}}, {{0, 0, nullptr, keep(6)}}});
 
     const Type string = t.octetString();
-    add<Contained<std::int32_t>>("CONTAINING", t.containing(string, integer),
-                                 {{{octets("x"), keep(5)}}, {{octets("x"), keep(6)}}, {{octets("y"), nullptr}}},
-                                 {{{octets("y"), keep(5)}}});
+    add<Contained<std::int32_t>>(
+        "CONTAINING", t.containing(string, integer),
+        {{{octets("\x02\x01\x05"), keep(5)}}, {{octets("\x02\x01\x06"), keep(6)}}, {{octets("y"), nullptr}}},
+        {{{octets("y"), keep(5)}}});
     add<Octets8>("CONTAINING, encoded only", t.containing(string, integer), {{octets("x")}, {octets("y")}});
     add<Contained<std::int32_t>>("BIT STRING CONTAINING", t.containing(t.bitString(), integer, VYR_PER_UNALIGNED),
                                  {{{bits(4, "\xA0"), nullptr}}, {{bits(3, "\xA0"), nullptr}}});

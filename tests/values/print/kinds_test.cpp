@@ -47,7 +47,7 @@ const std::map<std::string, std::string> texts = {
     {"ANY in place", "'040107'H"},
     {"ANY, linked", "'040178'H"},
     {"ANY, doubly linked", "'040178'H"},
-    {"IA5String, padded", "{\"ab \", {0, 0}}"},
+    {"IA5String, padded", "\"ab  \""},
     {"IA5String in an array", "\"ab\""},
     {"IA5String", "\"a long text\""},
     {"IA5String in place", "\"ab\""},
@@ -92,7 +92,7 @@ const std::map<std::string, std::string> texts = {
     {"open type with a layout of its own", "INTEGER : 5"},
     {"deferred", "INTEGER : 5"},
     {"deferred, borrowed", "INTEGER : 5"},
-    {"CONTAINING", "\n  -- '78'H\n  CONTAINING\n  5"},
+    {"CONTAINING", "\n  -- '020105'H\n  CONTAINING\n  5"},
     {"CONTAINING, encoded only", "\n  '78'H"},
     {"BIT STRING CONTAINING", "\n  '1010'B"},
 };
