@@ -164,6 +164,7 @@ public:
         if (value.kind().family == Family::encodedOid) checkEncodedOid(check_, value);
         if (isIri(type)) checkIriText(check_, value);
         if (isConstrained(type)) checkOwnList(operand);
+        if (isInPlace(value) && value.length() > roomInPlace(type)) raise(world_, Row::sizeExceeded, value.length());
         if (type.kind == VYR_KIND_OPEN_TYPE && !isConstrained(type)) checkOpenType(value);
         if (!check_.userFunctionsOnly) checkBuiltIn(value);
         if (isScope && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check_, type);
@@ -211,21 +212,22 @@ private:
         const Elements elements{list};
         if (nothingToCheck(check_, elements.elementType()) || !mayHaveElements(operand)) return;
         const KindInfo& info = list.kind();
-        const bool isInPlace = info.links == Links::none && info.form == Form::varying;
         const std::uint8_t* const array = elements.begin() != elements.end() ? elements.begin().place() : nullptr;
         std::int64_t number = 0;
         for (auto element = elements.begin(); element != elements.end(); ++element) {
             frame.enterElement(++number);
             const std::uint8_t* const node = element.place() - list.type.dataOffset;
-            walk(elements.elementType(), element.place(), isInPlace ? block : info.links == Links::none ? array : node);
+            walk(elements.elementType(), element.place(), isInPlace(list) ? block : info.links == Links::none ? array : node);
         }
     }
+
+    static bool isInPlace(const Value& list) { return list.kind().isList() && list.kind().form == Form::varying; }
 
     // An array in place whose count its SIZE refuses has no elements that could be trusted. The list's own constraints say so.
     bool mayHaveElements(const Operand& operand)
     {
         const Value& list = operand.value;
-        if (list.kind().links != Links::none || list.kind().form != Form::varying) return true;
+        if (!isInPlace(list)) return true;
         if (list.length() > roomInPlace(list.type)) return false;
         if (!isConstrained(list.type) || list.type.flags & VYR_TYPE_EXTENSIBLE) return true;
         const VyrConstraintNode* node = &firstNode(list.type.constraint);
