@@ -30,7 +30,6 @@ public:
         block.nestedCall = 1;
         block.outerFrames = outer.frames;
         block.pduOverride = &outer.pduNumber;
-        world_.internalFlags |= outer.internalFlags & VYR_IF_TRACING;
         world_.traceLevel = outer.traceLevel + 1;
         world_.traceWindow = outer.traceWindow;
         world_.tempTraceFile = outer.tempTraceFile;

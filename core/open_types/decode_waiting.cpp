@@ -45,10 +45,10 @@ Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, in
     const Restore blockState{block.state, state};
     const PathForNested path{world};
     const auto rules = static_cast<std::int32_t>(openType.rules);
-    ErrorHook* const hook = openType.hadErrorHook ? nullptr : errorHookOf(world);
-    if (hook) hook->leavesNested = 1;
+    ErrorHook noHook{};
+    ErrorHook& hook = openType.hadErrorHook || !world.errorHookObject ? noHook : *errorHookOf(world);
+    const Restore leavesNested{hook.leavesNested, 1};
     const NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
-    if (hook) hook->leavesNested = 0;
     if (result.code != 0) endOrGoOn(world, result.code, rules);
     return {result.code, pdu, result.value};
 }
@@ -87,7 +87,8 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     if (octets.at()) encoding.value = octets.at();
     world.block->keepEncoding = 0;
     const Decoded contents = decodeContents(world, openType, pdu, encoding, flags);
-    storeUnsigned(world, at, static_cast<int>(layout.pduWidth), static_cast<std::uint32_t>(contents.pdu));
+    if (layout.pduWidth != 0)
+        storeUnsigned(world, at, static_cast<int>(layout.pduWidth), static_cast<std::uint32_t>(contents.pdu));
     store<void*>(at + layout.decoded, contents.value);
 
     const bool isReplaced = contents.code == 0 && !world.block->keepEncoding && !(flags & DONT_FREE_ENCODED);
