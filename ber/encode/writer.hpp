@@ -16,6 +16,7 @@
 //     std::uint8_t* const place = out.take(2 + length);
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <span>
 
@@ -75,7 +76,7 @@ public:
     // Whether identifier and length take an octet each, and there is room for them, the contents and a margin.
     bool takesShort(std::uint16_t tag, std::uint64_t length) const
     {
-        return length < 128 && (tag & tagNumber) < 31 && (isForward ? at_ < nearEnd_ : at_ > nearEnd_);
+        return length < 128 && numberFirst(tag) < 31 << 2 && (isForward ? at_ < nearEnd_ : at_ > nearEnd_);
     }
 
     // The place of the next count octets, for which there is room.
@@ -110,8 +111,9 @@ public:
     }
     static void putShortHeader(std::uint8_t* place, std::uint16_t tag, bool isConstructed, std::uint64_t length)
     {
-        // With a number below 31 class and number are an octet apart.
-        place[0] = static_cast<std::uint8_t>(tag >> 8 | tag | (isConstructed ? 0x20 : 0));
+        // With a number below 31 this is one octet, which only has to be turned.
+        const std::uint8_t identifier = std::rotr(static_cast<std::uint8_t>(numberFirst(tag)), 2);
+        place[0] = identifier | (isConstructed ? 0x20 : 0);
         place[1] = static_cast<std::uint8_t>(length);
     }
     void putIdentifier(std::uint16_t tag, bool isConstructed);
@@ -138,6 +140,9 @@ public:
     void endParts(bool byTag);
 
 private:
+    // number << 2 | class
+    static std::uint16_t numberFirst(std::uint16_t tag) { return std::rotl(tag, 2); }
+
     std::size_t room() const { return static_cast<std::size_t>(isForward ? end_ - at_ : at_ - begin_); }
     std::size_t used() const { return static_cast<std::size_t>(isForward ? at_ - begin_ : end_ - at_); }
     std::uintptr_t position() const { return reinterpret_cast<std::uintptr_t>(at_); }
