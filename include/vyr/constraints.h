@@ -32,6 +32,9 @@ VYR_API void vyrLinkConstraintKestrinAware8(VyrGlobal *world);
 VYR_API void vyrLinkUserConstraint(VyrGlobal *world);
 VYR_API void vyrLinkUserConstraintKestrinAware8(VyrGlobal *world);
 
+/* Constraints on REAL values. The link functions for REAL call it. */
+VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
+
 #ifdef __cplusplus
 }
 #endif

@@ -91,6 +91,11 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::extensible, checkExtensible);
     set(ConstraintKind::userFunction, checkUserFunction);
     set(ConstraintKind::relation, checkLater);
+    set(ConstraintKind::range, checkRange);
+    set(ConstraintKind::rangeLowerExcluded, checkRange);
+    set(ConstraintKind::rangeUpperExcluded, checkRange);
+    set(ConstraintKind::rangeBothExcluded, checkRange);
+    set(ConstraintKind::size, checkSize);
     return checks;
 }();
 

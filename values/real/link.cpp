@@ -1,5 +1,6 @@
 #include "values/real/link.hpp"
 
+#include "vyr/constraints.h"
 #include "vyr/real.h"
 
 void vyr::linkRealServices(VyrGlobal* world)
@@ -8,6 +9,7 @@ void vyr::linkRealServices(VyrGlobal* world)
     if (!world || !world->block) return;
     world->block->realDisplay = GetDisplayValueOfFloatType;
     world->block->realFormatter = sprintfDouble;
+    vyrLinkConstraintReal(world);
 }
 
 void vyrLinkOerReal(VyrGlobal* world) { vyr::linkRealServices(world); }

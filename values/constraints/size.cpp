@@ -1,0 +1,138 @@
+// SIZE: how long a string may be, and how many elements a list may have.
+#include <limits>
+#include <optional>
+
+#include "core/model/elements.hpp"
+#include "core/model/pieces.hpp"
+#include "core/utf8.hpp"
+#include "values/constraints/check.hpp"
+
+namespace vyr {
+namespace {
+
+constexpr std::uint32_t utf8StringTag = 12;
+
+// Only first octets are looked at: whoever reads the characters will judge the others.
+std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> text)
+{
+    if (isAscii(text)) return text.size();
+    std::uint64_t count = 0;
+    for (std::size_t at = 0; at < text.size(); ++count) {
+        const int length = utf8Length(text[at]);
+        if (length == 0) raise(world, Row::badUtf8);
+        at += static_cast<std::size_t>(length);
+    }
+    return count;
+}
+
+std::uint64_t lengthOf(const Value& string)
+{
+    const Form form = formOf(string.type);
+    const bool isUtf8 = string.kind().family == Family::characterString && string.type.subKind == utf8StringTag &&
+                        string.kind().unit == Unit::octet;
+    if (!isUtf8 && form != Form::text) return string.length();
+    const Piece piece = onlyPiece(string, form);
+    if (piece.missing()) raise(string.world, Row::nullInInput);
+    if (!isUtf8 || !piece.data) return piece.length;
+    return countCharacters(string.world, {piece.data, static_cast<std::size_t>(piece.units)});
+}
+
+// The size in the units that SIZE counts; nothing for types that leave no choice, and for those whose size is not checked.
+std::optional<std::uint64_t> sizeOf(const Value& value)
+{
+    const KindInfo& kind = value.kind();
+    if (kind.isList()) return kind.links == Links::none ? value.length() : Elements{value}.count();
+    const bool isString =
+        kind.family == Family::bitString || kind.family == Family::octetString || kind.family == Family::characterString;
+    if (!isString || kind.links != Links::none || kind.form == Form::fixed) return std::nullopt;
+    return lengthOf(value);
+}
+
+class SizeLists
+{
+public:
+    SizeLists(Check& check, const Operand& operand, std::uint64_t size)
+        : check_{check},
+          operand_{operand},
+          size_{size},
+          row_{operand.value.kind().isList() ? Row::sizeOfList : Row::sizeOfString}
+    {
+    }
+
+    bool meets(std::size_t list) const
+    {
+        Combination combination{check_};
+        for (const VyrConstraintNode& node : ConstraintNodes{check_.table, skipMarkers(check_.table, list)}) {
+            if (kindOf(node) == ConstraintKind::none)
+                combination.skip(operatorOf(node));
+            else if (!combination.add(operatorOf(node), meets(node)))
+                return false;
+        }
+        return true;
+    }
+
+private:
+    bool meets(const VyrConstraintNode& node) const
+    {
+        switch (kindOf(node)) {
+            case ConstraintKind::nested: return meets(indexIn(node));
+            case ConstraintKind::singleValue: return answer(isWithin(bound(node, 0), bound(node, 0)));
+            case ConstraintKind::range: return answer(isWithin(bound(node, 0), bound(node, 1)));
+            case ConstraintKind::includedType: return meetsType(check_.table.types[indexIn(node)]);
+            default: return true;
+        }
+    }
+
+    bool answer(bool belongs) const { return check_.answer(belongs, row_, size_); }
+
+    std::uint64_t bound(const VyrConstraintNode& node, int number) const
+    {
+        const int width = operand_.constants.lenWidth;
+        return loadUnsigned(addressIn(node) + number * width, width);
+    }
+
+    // Where bits have names, zeros at the end may be missing (X.680 22.7).
+    bool isWithin(std::uint64_t lower, std::uint64_t upper) const
+    {
+        const Value& value = operand_.value;
+        const bool hasNamedBits = value.kind().family == Family::bitString && value.type.index != 0;
+        return size_ <= upper && (size_ >= lower || hasNamedBits);
+    }
+
+    // SIZE (Small): the size as a value of that type.
+    bool meetsType(const VyrTypeEntry& type) const
+    {
+        if (type.kind == VYR_KIND_HUGE_INTEGER) return check_.notCompared();
+        const int bits = 8 * type.lenWidth - (type.kind == VYR_KIND_INTEGER ? 1 : 0);
+        if (bits < 64 && size_ >> bits != 0) return answer(false);
+        if (!isConstrained(type)) return true;
+        std::uint64_t number = 0;
+        storeInteger(&number, type.lenWidth, size_);
+        return answer(meetsList(check_, Operand::of(valueAt(check_.world, type, &number)), type.constraint));
+    }
+
+    Check& check_;
+    const Operand& operand_;
+    std::uint64_t size_;
+    Row row_;
+};
+
+bool isSegmented(const VyrTypeEntry& type) { return kindInfo(type).isString() && kindInfo(type).links != Links::none; }
+
+} // namespace
+
+bool checkSize(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    const VyrConstraintNode& first = check.table.constraints[skipMarkers(check.table, indexIn(node))];
+    const bool isExtensible = kindOf(first) == ConstraintKind::extensible;
+    if (isExtensible && !check.isStrict()) return true;
+    if (isSegmented(operand.constants)) return check.notCompared();
+    const std::optional<std::uint64_t> size = sizeOf(operand.value);
+    if (!size) return true;
+
+    const SizeLists lists{check, operand, *size};
+    if (!isExtensible) return lists.meets(indexIn(node));
+    return lists.meets(indexIn(first)) || (secondIndexIn(first) != 0 && lists.meets(secondIndexIn(first)));
+}
+
+} // namespace vyr
