@@ -1,5 +1,5 @@
-/* The personnel record of X.690, Annex A, taken through the library: set a world up, print the record, encode it by every
- * encoding rule, end the world.
+/* The personnel record of X.690, Annex A, taken through the library: set a world up, print the record, encode and decode it
+ * by all encoding rules, end the world.
  *
  * personnel_table.h and personnel_table.c stand for what the ASN.1 compiler generates; the rest is what an application
  * writes itself.
@@ -37,24 +37,39 @@ static void printOctets(const VyrBuf *encoding)
         printf("%02X%s", encoding->value[i], i % 32 == 31 || i + 1 == encoding->length ? "\n" : " ");
 }
 
-static void encodeRecord(VyrGlobal *world, const char *name, uint32_t rules)
+/* Encodes the record and decodes it again. Answers whether that gave the same record, or the rules are not linked. */
+static int codeRecord(VyrGlobal *world, const char *name, uint32_t rules)
 {
     VyrBuf encoding = {0, NULL};
+    int pdu = PersonnelRecord_PDU;
+    void *decoded = NULL;
+    int same;
 
-    vyrSetEncodingRules(world, rules);
-    if (vyrEncode(world, PersonnelRecord_PDU, &record, &encoding) != 0) {
-        printf("%s: %s", name, vyrGetErrMsg(world));
-        return;
+    if (vyrSetEncodingRules(world, rules) == VYR_RC_RULES_NOT_LINKED) {
+        printf("\n%s is not linked.\n", name);
+        return 1;
     }
-    printf("%s: %u octets\n", name, (unsigned)encoding.length);
+    if (vyrEncode(world, pdu, &record, &encoding) != 0) {
+        printf("\n%s: %s", name, vyrGetErrMsg(world));
+        return 0;
+    }
+    printf("\n%s takes %u octets:\n", name, (unsigned)encoding.length);
     printOctets(&encoding);
+
+    if (vyrDecode(world, &pdu, &encoding, &decoded) != 0) printf("%s", vyrGetErrMsg(world));
+    same = decoded != NULL && vyrCmpValue(world, pdu, &record, decoded) == 0;
+    printf("Decoded, they give %s record.\n", same ? "the same" : "another");
+
+    vyrFreePDU(world, pdu, decoded);
     vyrFreeBuf(world, encoding.value);
+    return same;
 }
 
 int main(void)
 {
     VyrGlobal world;
     int code = vyrinit(&world, &personnelTable);
+    int failures = 0;
 
     if (code != 0) {
         fprintf(stderr, "vyrinit: %s\n", vyrDescribeReturnCode(NULL, code));
@@ -66,8 +81,8 @@ int main(void)
     vyrPrintPDU(&world, PersonnelRecord_PDU, &record);
 
     for (size_t i = 0; i < sizeof encodingRules / sizeof *encodingRules; i++)
-        encodeRecord(&world, encodingRules[i].name, encodingRules[i].rules);
+        failures += !codeRecord(&world, encodingRules[i].name, encodingRules[i].rules);
 
     vyrterm(&world);
-    return 0;
+    return failures != 0;
 }

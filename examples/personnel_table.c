@@ -112,8 +112,17 @@ static const uint16_t pduMap[] = {0};
 
 /* clang-format on */
 
+/* Bit numbers as in VyrWorldBlock.linkedRules. */
+static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */;
+
 /* vyrinit calls this. Each vyrLink... function brings in what a specification needs: its encoding rules, its checks. */
-static void linkNeeded(VyrGlobal *world) { (void)world; }
+static void linkNeeded(VyrGlobal *world)
+{
+    vyrPrivateSetMoreFlags(world, 12, &encodingRules);
+    vyrLinkBer(world);
+    vyrLinkDer(world);
+    vyrLinkCer(world);
+}
 
 const VyrControlTable personnelTable = {
     .initFunc = linkNeeded,
