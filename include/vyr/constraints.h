@@ -35,6 +35,9 @@ VYR_API void vyrLinkUserConstraintKestrinAware8(VyrGlobal *world);
 /* Constraints on REAL values. The link functions for REAL call it. */
 VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
 
+/* Constraints by regular expressions: PATTERN "[a-z]+". Without it a value under such a constraint is refused with 101. */
+VYR_API void vyrLinkPatternConstraint(VyrGlobal *world);
+
 #ifdef __cplusplus
 }
 #endif

@@ -96,6 +96,10 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::rangeUpperExcluded, checkRange);
     set(ConstraintKind::rangeBothExcluded, checkRange);
     set(ConstraintKind::size, checkSize);
+    set(ConstraintKind::alphabet, checkAlphabet);
+    set(ConstraintKind::alphabetWithBase, checkAlphabet);
+    set(ConstraintKind::alphabetWide, checkAlphabetWide);
+    set(ConstraintKind::pattern, checkPattern);
     return checks;
 }();
 

@@ -1,9 +1,7 @@
 #include "values/constraints/relation_scopes.hpp"
 
-#include <deque>
-
 #include "core/undo.hpp"
-#include "core/world_notes.hpp"
+#include "values/constraints/kept.hpp"
 
 namespace vyr {
 namespace {
@@ -18,10 +16,7 @@ constexpr bool isLevel(const VyrTypeEntry& type) { return isElement(type) && typ
 RelationScopes& RelationScopes::of(Check& check)
 {
     if (check.scopes) return *check.scopes;
-    std::shared_ptr<void>& kept = notesOf(check.world).ofChecker;
-    if (!kept) kept = std::make_shared<std::deque<RelationScopes>>();
-    auto& all = *static_cast<std::deque<RelationScopes>*>(kept.get());
-
+    std::deque<RelationScopes>& all = keptByChecker(check.world).scopes;
     const auto* const around = static_cast<const RelationScopes*>(check.world.currentScope);
     const std::size_t depth = around ? around->depth_ + 1 : 0;
     if (depth >= all.size()) all.emplace_back();

@@ -296,6 +296,12 @@ private:
     {
         const VyrTypeEntry& type = value.type;
         if (value.kind().family == Family::enumerated && isListed(check_, type)) checkEnumerated(check_, value);
+
+        // Texts in files and other objects are not read for this.
+        const bool hasOctets = !(type.flags & VYR_TYPE_OBJECT_HANDLE) || world_.block->state & VYR_STATE_STORED_ENCODING;
+        if (!hasBuiltInAlphabet(type) || !hasOctets) return;
+        check_.begin();
+        if (!checkBuiltInAlphabet(check_, value)) check_.raisePending();
     }
 
     Check& check_;

@@ -1,0 +1,116 @@
+// Permitted alphabets: FROM ("A".."Z"), and those of the restricted string types themselves (X.680 41).
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "core/wide_alphabet.hpp"
+#include "values/constraints/characters.hpp"
+#include "values/constraints/check.hpp"
+
+namespace vyr {
+namespace {
+
+// Up to 256 characters from a base on.
+class CharacterSet
+{
+public:
+    constexpr CharacterSet() = default;
+    constexpr explicit CharacterSet(std::string_view characters)
+    {
+        for (const char character : characters) add(static_cast<std::uint8_t>(character));
+    }
+    CharacterSet(const std::uint8_t* offsets, std::size_t count, std::uint32_t base) : base_{base}
+    {
+        for (std::size_t i = 0; i < count; ++i) add(offsets[i]);
+    }
+    constexpr CharacterSet(std::uint8_t first, std::uint8_t last)
+    {
+        for (unsigned character = first; character <= last; ++character) add(static_cast<std::uint8_t>(character));
+    }
+
+    constexpr bool contains(std::uint32_t character) const
+    {
+        const std::uint32_t offset = character - base_; // wraps below the base, to a number beyond the set
+        return offset < 256 && bits_[offset / 64] >> offset % 64 & 1;
+    }
+
+private:
+    constexpr void add(std::uint8_t offset) { bits_[offset / 64] |= std::uint64_t{1} << offset % 64; }
+
+    std::array<std::uint64_t, 4> bits_{};
+    std::uint32_t base_ = 0;
+};
+
+constexpr CharacterSet numeric{" 0123456789"};
+constexpr CharacterSet printable{" '()+,-./0123456789:=?ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"};
+constexpr CharacterSet ia5{0, 127};
+constexpr CharacterSet visible{32, 126};
+
+const CharacterSet* builtInAlphabet(const VyrTypeEntry& string)
+{
+    switch (string.subKind) {
+        case 18: return &numeric;
+        case 19: return &printable;
+        case 22: return &ia5;
+        case 26: return &visible;
+        default: return nullptr;
+    }
+}
+
+// The node's data of the kind alphabetWithBase.
+struct AlphabetWithBase
+{
+    std::uint32_t base;
+    std::uint16_t count;
+    const std::uint8_t* offsets;
+};
+
+CharacterSet alphabetIn(const Check& check, const VyrTypeEntry& type, const VyrConstraintNode& node)
+{
+    if (kindOf(node) == ConstraintKind::alphabetWithBase) {
+        const auto alphabet = load<AlphabetWithBase>(addressIn(node));
+        return {alphabet.offsets, alphabet.count, alphabet.base};
+    }
+    // Wide characters count from a base that the type's own tables hold.
+    const bool hasBase = (type.kind == VYR_KIND_BMP_STRING || type.kind == VYR_KIND_UNIVERSAL_STRING) && type.index != 0;
+    const auto* const base = hasBase ? reinterpret_cast<const std::uint8_t*>(check.table.values[type.index + 2]) : nullptr;
+    return {addressIn(node) + sizeof(std::uint16_t), load<std::uint16_t>(addressIn(node)),
+            base ? load<std::uint32_t>(base) : 0};
+}
+
+template <class Contains>
+bool allIn(Check& check, const Value& string, const Contains& contains)
+{
+    Characters characters{string};
+    std::optional<std::uint32_t> character;
+    do {
+        character = characters.next();
+    } while (character && contains(*character));
+    const bool areAll = !character && !characters.malformed();
+    return check.answer(areAll, Row::badCharacter, character ? *character : std::uint32_t{'?'});
+}
+
+} // namespace
+
+bool checkAlphabet(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    if (!hasCharacters(operand.value.type)) return true;
+    const CharacterSet alphabet = alphabetIn(check, operand.constants, node);
+    return allIn(check, operand.value, [&](std::uint32_t character) { return alphabet.contains(character); });
+}
+
+bool checkAlphabetWide(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    if (!hasCharacters(operand.value.type)) return true;
+    const auto* const alphabet = reinterpret_cast<const std::uint32_t*>(addressIn(node));
+    return allIn(check, operand.value, [&](std::uint32_t character) { return alphabetContains(alphabet, character); });
+}
+
+bool checkBuiltInAlphabet(Check& check, const Value& string)
+{
+    const CharacterSet* const alphabet = builtInAlphabet(string.type);
+    if (!alphabet || !hasCharacters(string.type)) return true;
+    return allIn(check, string, [&](std::uint32_t character) { return alphabet->contains(character); });
+}
+
+} // namespace vyr

@@ -1,0 +1,65 @@
+// The characters of a string as numbers, whatever its form.
+//
+//     Characters characters{value};
+//     while (const auto character = characters.next()) ...
+//     if (characters.malformed()) ...
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "core/model/pieces.hpp"
+#include "core/utf8.hpp"
+
+namespace vyr {
+
+// Character strings in one piece. Segmented ones are not checked.
+constexpr bool hasCharacters(const VyrTypeEntry& type)
+{
+    return kindInfo(type).family == Family::characterString && kindInfo(type).links == Links::none;
+}
+
+class Characters
+{
+public:
+    explicit Characters(const Value& string) : width_{static_cast<int>(octetsOf(string.kind().unit, 1))}
+    {
+        constexpr std::uint32_t utf8StringTag = 12;
+        isUtf8_ = width_ == 1 && string.type.subKind == utf8StringTag;
+        const Piece piece = onlyPiece(string, formOf(string.type));
+        if (piece.missing()) raise(string.world, Row::nullInInput);
+        if (!piece.data) return;
+        octets_ = {piece.data, static_cast<std::size_t>(octetsOf(string.kind().unit, piece.units))};
+        if (string.type.kind != VYR_KIND_CHAR_STRING_PAD) return;
+        while (!octets_.empty() && octets_.back() == ' ') octets_ = octets_.first(octets_.size() - 1); // it was filled up
+    }
+
+    std::optional<std::uint32_t> next()
+    {
+        if (octets_.empty()) return std::nullopt;
+        if (isUtf8_) {
+            const std::optional<std::uint32_t> character = takeUtf8(octets_);
+            if (!character) malformed_ = true;
+            return character;
+        }
+        const auto character = static_cast<std::uint32_t>(loadUnsigned(octets_.data(), width_));
+        octets_ = octets_.subspan(static_cast<std::size_t>(width_));
+        return character;
+    }
+
+    // The text is no UTF-8 where next() stopped.
+    bool malformed() const { return malformed_; }
+
+    std::span<const std::uint8_t> octetsLeft() const { return octets_; }
+    int width() const { return width_; }
+    bool isUtf8() const { return isUtf8_; }
+
+private:
+    std::span<const std::uint8_t> octets_;
+    int width_;
+    bool isUtf8_ = false;
+    bool malformed_ = false;
+};
+
+} // namespace vyr

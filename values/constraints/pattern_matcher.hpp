@@ -1,0 +1,42 @@
+// Regular expressions of PATTERN constraints (X.680 Annex A), as the compiler translated them.
+//
+// A program is an array of 32-bit words: the number of states, then for each state its elements, each a kind and its operands,
+// and a 0. Targets are states; -1 is the end of the pattern.
+//
+//     1 target character         this character
+//     2 target low high          one of these
+//     3 target                   any character
+//     4 target                   the boundary of a word
+//     5 body exit least most     a repetition, most -1: without limit
+//     6 target                   the end of one pass; target is the state of the repetition
+//     7 target                   nothing
+//
+// All ways through the program are followed at once, character by character. So the time that a text takes grows with its
+// length and with nothing else, whatever the pattern.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "values/constraints/characters.hpp"
+
+namespace vyr {
+
+// Kept by the caller, so that the next text needs no new memory.
+struct PatternMemory
+{
+    std::vector<std::uint32_t> states;   // where each begins in the program
+    std::vector<std::uint32_t> counters; // number of each state's repetition
+    std::vector<std::uint32_t> points;   // by their numbers: the state, and the passes of each repetition
+    std::vector<std::uint64_t> seen;     // the position in the text at which each was reached last
+    std::vector<std::uint32_t> buckets;  // a hash table of the points
+    std::vector<std::uint32_t> links;
+    std::vector<std::uint32_t> reached; // points at the position in hand, and at the one before
+    std::vector<std::uint32_t> left;
+    std::vector<std::uint32_t> draft; // a point that may be new
+};
+
+// Whether all of a text matches.
+bool matchesPattern(PatternMemory& memory, const std::uint32_t* program, Characters text);
+
+} // namespace vyr
