@@ -249,6 +249,26 @@ TEST_F(Relations, FailInTheEndWhereTheDecoderGoesOn)
     });
 }
 
+// A memory fault leaves every scope open. The next call begins with none.
+TEST_F(Relations, BeginAnewAfterAFault)
+{
+    RelatedWorld world{types_, AUTOMATIC_ENCDEC | VYR_TRAP_ACCESS_VIOLATIONS, VYR_SET_EXTENSIBLE};
+    Entry entry{9, integerPdu};
+    ASSERT_EQ(vyrAddInfoObject(&world, 1, &entry), 0);
+    void*& object = vyrGetInfoObjectSet(&world, 1)->object;
+    void* const good = std::exchange(object, reinterpret_cast<void*>(16));
+    const Octets message = hex("30 08 02 01 09 A0 03 02 01 05");
+    EXPECT_FALSE(world.decode<Message>(VYR_BER, message));
+    EXPECT_EQ(world.code(), VYR_RC_ACCESS_VIOLATION);
+    EXPECT_FALSE(world.decode<Envelope>(VYR_BER, hex("30 0C 04 0A 30 08 A0 03 02 01 05 02 01 09")));
+    EXPECT_EQ(world.code(), VYR_RC_ACCESS_VIOLATION);
+
+    object = good;
+    const auto decoded = world.decode<Message>(VYR_BER, message);
+    ASSERT_TRUE(decoded) << world.message();
+    expectFive(decoded->content);
+}
+
 TEST_F(Relations, LeaveNothingBehindWhenMemoryIsShort)
 {
     const BlockManager::InUse manager;
