@@ -111,7 +111,7 @@ template <Order order>
 void Encoder<order>::objectIdentifier(const VyrTypeEntry& type, const std::uint8_t* at)
 {
     const Value value = valueOf(type, at);
-    const Arcs arcs{value};
+    Arcs arcs{value};
     if (arcs.malformed()) raise(world_, Row::nullInInput);
     const std::uint64_t count = type.kind == VYR_KIND_OBJID_LINK ? countArcs(arcs) : value.load<std::uint16_t>();
     if (count < 2) raise(world_, Row::badObjectIdentifier, count);
@@ -119,26 +119,25 @@ void Encoder<order>::objectIdentifier(const VyrTypeEntry& type, const std::uint8
     if (count > roomInPlace(type) || (isBounded && count > static_cast<std::uint64_t>(type.bound)))
         raise(world_, Row::sizeExceeded, count);
 
-    const auto forEachNumber = [&](auto&& use) {
-        constexpr int tooLarge = 3;
-        ArcRules rules;
-        Arcs left = arcs;
-        std::uint64_t first = 0;
-        for (int place = 0; const auto arc = left.next(); ++place) {
-            if (const auto rule = rules.broken(*arc)) raise(world_, Row::badObjectIdentifier, *rule);
-            const std::uint64_t number = place == 1 ? 40 * first + *arc : *arc;
-            if (number > UINT32_MAX) raise(world_, Row::badObjectIdentifier, tooLarge);
-            if (place == 0)
-                first = *arc;
-            else
-                use(ArcOctets{number}.octets());
-        }
-    };
-    std::size_t length = 0;
-    forEachNumber([&](Octets octets) { length += octets.size(); });
-    primitive(type, length, [&](std::uint8_t* place) {
-        forEachNumber([&](Octets octets) { place = std::copy(octets.begin(), octets.end(), place); });
-    });
+    constexpr std::size_t octetsOfArc = 5;
+    constexpr int tooLarge = 3;
+    std::array<std::uint8_t, 128> few;
+    const std::size_t room = static_cast<std::size_t>(count) * octetsOfArc;
+    std::uint8_t* const contents = room <= few.size() ? few.data() : callBlock(world_, room);
+    std::uint8_t* end = contents;
+    ArcRules rules;
+    std::uint64_t first = 0;
+    for (int place = 0; const auto arc = arcs.next(); ++place) {
+        if (const auto rule = rules.broken(*arc)) raise(world_, Row::badObjectIdentifier, *rule);
+        const std::uint64_t number = place == 1 ? 40 * first + *arc : *arc;
+        if (number > UINT32_MAX) raise(world_, Row::badObjectIdentifier, tooLarge);
+        if (place == 0)
+            first = *arc;
+        else
+            end = std::ranges::copy(ArcOctets{number}.octets(), end).out;
+    }
+    const auto length = static_cast<std::size_t>(end - contents);
+    primitive(type, length, [contents, length](std::uint8_t* at) { fillOctets(at, {contents, length}); });
 }
 
 template <Order order>

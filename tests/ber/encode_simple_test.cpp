@@ -1,6 +1,7 @@
 // Simple values and tags. The octets come from X.690: its examples are named by their clause.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -118,6 +119,13 @@ TEST(BerEncoder, writesObjectIdentifiers)
 
     static std::uint16_t arcs[] = {1, 2, 840, 113};
     cases.add("behind a pointer", oid, Counted<std::uint16_t, std::uint16_t>{4, arcs}, "06 04 2A 86 48 71");
+    static std::array<std::uint32_t, 30> many;
+    many.fill(0xFFFFFFFF);
+    many[0] = 2;
+    many[1] = 5;
+    std::string octets = "06 81 8D 55";
+    for (std::size_t i = 2; i < many.size(); ++i) octets += " 8F FF FF FF 7F";
+    cases.add("many arcs", oid, Counted<std::uint32_t, std::uint16_t>{many.size(), many.data()}, octets);
     static Node<std::uint16_t> third{nullptr, 5}, second{&third, 39}, first{&second, 1};
     cases.add("in a list", oid, &first, "06 02 4F 05");
     static std::uint8_t contents[] = {0x88, 0x37, 0x03};
