@@ -197,6 +197,10 @@ bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode
 
 // ---- Shared ----
 
+// Segmented strings, REAL in two forms, and strings whose characters have no codes that could be compared: their values pass,
+// whatever the constraints say.
+bool alwaysPasses(const VyrTypeEntry& type);
+
 // The decoded value of an open type, as the open type holds it, checked as the PDU that it is. A violation in there is raised
 // at once.
 void checkContents(Check& check, const Value& openType, int pdu, const void* decoded);

@@ -100,6 +100,7 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::alphabetWithBase, checkAlphabet);
     set(ConstraintKind::alphabetWide, checkAlphabetWide);
     set(ConstraintKind::pattern, checkPattern);
+    set(ConstraintKind::singleValue, checkSingleValue);
     return checks;
 }();
 

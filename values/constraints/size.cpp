@@ -117,8 +117,6 @@ private:
     Row row_;
 };
 
-bool isSegmented(const VyrTypeEntry& type) { return kindInfo(type).isString() && kindInfo(type).links != Links::none; }
-
 } // namespace
 
 bool checkSize(Check& check, const Operand& operand, const VyrConstraintNode& node)
@@ -126,7 +124,7 @@ bool checkSize(Check& check, const Operand& operand, const VyrConstraintNode& no
     const VyrConstraintNode& first = check.table.constraints[skipMarkers(check.table, indexIn(node))];
     const bool isExtensible = kindOf(first) == ConstraintKind::extensible;
     if (isExtensible && !check.isStrict()) return true;
-    if (isSegmented(operand.constants)) return check.notCompared();
+    if (kindInfo(operand.constants).isSegmented()) return check.notCompared();
     const std::optional<std::uint64_t> size = sizeOf(operand.value);
     if (!size) return true;
 

@@ -40,25 +40,6 @@ bool isCharacterString(const VyrTypeEntry& type)
     return type.kind >= VYR_KIND_CHAR_STRING_PAD && type.kind <= VYR_KIND_CHAR_STRING_UNBND;
 }
 
-// Segmented strings, REAL in two forms, and strings whose characters have no codes that could be compared: they pass, whatever
-// their constraints say.
-bool alwaysPasses(const VyrTypeEntry& type)
-{
-    if (kindInfo(type).links != Links::none && kindInfo(type).isString()) return true;
-    if (type.kind == VYR_KIND_REAL_MIXED) return true;
-    if (!isCharacterString(type)) return false;
-    switch (type.subKind) {
-        case objectDescriptor:
-        case teletexString:
-        case videotexString:
-        case utcTime:
-        case generalizedTime:
-        case graphicString:
-        case generalString: return true;
-        default: return false;
-    }
-}
-
 bool isIri(const VyrTypeEntry& type)
 {
     const bool holdsIri = type.subKind == oidIri || type.subKind == relativeOidIri;
@@ -310,6 +291,23 @@ private:
 };
 
 } // namespace
+
+bool alwaysPasses(const VyrTypeEntry& type)
+{
+    if (kindInfo(type).isSegmented()) return true;
+    if (type.kind == VYR_KIND_REAL_MIXED) return true;
+    if (!isCharacterString(type)) return false;
+    switch (type.subKind) {
+        case objectDescriptor:
+        case teletexString:
+        case videotexString:
+        case utcTime:
+        case generalizedTime:
+        case graphicString:
+        case generalString: return true;
+        default: return false;
+    }
+}
 
 void checkValue(Check& check, const VyrTypeEntry& type, const std::uint8_t* place)
 {

@@ -1,0 +1,33 @@
+// Comparing values with those that constraints hold. The two may lie in memory in different ways: a constraint that came with
+// an included type holds its value like that type's.
+#pragma once
+
+#include <cstdint>
+
+#include "core/model/value.hpp"
+
+namespace vyr {
+
+enum class Match : std::uint8_t
+{
+    different,
+    same,
+    notCompared // there is no way to: allowed, also behind EXCEPT
+};
+
+constexpr Match matchIf(bool isSame) { return isSame ? Match::same : Match::different; }
+
+// single_value.cpp: values that consist of no others. What is not looked at matches everything.
+Match matchLeaf(const Value& value, const Value& constant);
+
+// structured_value.cpp: SET, SEQUENCE, CHOICE, SEQUENCE OF. A SET OF is never compared.
+Match matchParts(const Value& value, const Value& constant);
+constexpr bool hasParts(const VyrTypeEntry& type)
+{
+    return (type.kind >= VYR_KIND_SET && type.kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(type).isList();
+}
+
+// mixed_forms.cpp: character strings, of one or several octets a character.
+bool sameCharacters(const Value& string, const Value& constant);
+
+} // namespace vyr
