@@ -151,10 +151,6 @@ public:
         pduEndsAt_ = length < 0 ? unlimited : position() + static_cast<std::uint32_t>(length);
     }
 
-    // How many elements there are up to the end of the innermost definite length, told from their headers alone. Nothing when
-    // that end is not in the window, or an element is out of the ordinary.
-    std::optional<std::uint32_t> countElements() const;
-
     // An end-of-contents pair, read if it is what follows (X.690 8.1.5).
     bool endOfContents();
 
@@ -191,6 +187,7 @@ private:
     static constexpr std::size_t longestHeader = 130;
 
     [[gnu::cold]] void closeAfterFailure() noexcept;
+    std::optional<std::uint32_t> countElements() const;
     [[gnu::cold]] Header longHeader();
     std::uint8_t headerOctet();
     std::uint16_t longTag(std::uint8_t identifier);
@@ -275,6 +272,10 @@ public:
 
     // Whether another element follows.
     bool more();
+
+    // How many elements follow, told from their headers alone. Nothing for an indefinite length, when the end is not in the
+    // window, or when an element is out of the ordinary.
+    std::optional<std::uint32_t> count() const { return indefinite_ ? std::nullopt : input_.countElements(); }
 
     // What was read has to be all: row 102 or 118.
     void end()

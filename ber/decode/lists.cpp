@@ -126,7 +126,7 @@ private:
 template <class Finish>
 void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_t atLeast, Finish&& finish)
 {
-    if (const auto expected = decoder_.input.countElements()) {
+    if (const auto expected = contents_.count()) {
         limit(*expected);
         const std::size_t size = sizeOf(std::max(limit_, atLeast), lead);
         if (size == 0) return readInto(nullptr), finish(nullptr);

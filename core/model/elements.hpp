@@ -96,7 +96,7 @@ inline Elements::Elements(const Value& list, Order order)
     }
     count_ = list.length();
     if (list.kind().form == Form::pointer) {
-        array_ = list.follow(type.dataOffset, count_ * type.count);
+        if (count_ != 0) array_ = list.follow(type.dataOffset, count_ * type.count);
         missing_ = !array_ && count_ != 0;
         if (!array_) count_ = 0;
     } else {

@@ -106,6 +106,19 @@ TEST(BerDecoderLists, readsListsInLists)
     cases.run();
 }
 
+// What follows a list of indefinite length in the encoding around it costs the list nothing.
+TEST(BerDecoderLists, takesNoMoreThanItsElements)
+{
+    TableBuilder t;
+    World world(t.pdu(t.sequenceOf(t.sequenceOf(t.integer())).as<Counted<Counted<std::int64_t>>>()), vyrLinkBer);
+    Octets lists;
+    for (int i = 0; i < 1000; ++i) lists = lists + hex("30 80 02 01 05 00 00");
+    const auto value = world.decode<Counted<Counted<std::int64_t>>>(VYR_BER, hex("30 82 1B 58") + lists);
+    ASSERT_TRUE(value) << world.message();
+    EXPECT_EQ(value->count, 1000u);
+    EXPECT_LT(world.decLength, 100000u);
+}
+
 TEST(BerDecoderLists, readsThousandsOfElements)
 {
     inAnyMemory([] {

@@ -96,6 +96,7 @@ TEST_F(Lists, EmptyAndBrokenOnes)
     std::int32_t* halfNull[] = {nullptr, &one};
     const auto tooMany = std::make_unique<Varying<std::int16_t, 2>>(Varying<std::int16_t, 2>{60000, {1, 2}});
     const Counted<std::int32_t> empty{0, nullptr};
+    const Counted<std::int32_t> unused{0, &one};
     const Counted<std::int32_t> missing{7, nullptr};
     const Counted<std::int32_t*> withNull{2, halfNull};
     Node<std::int32_t>* const noNodes = nullptr;
@@ -108,6 +109,7 @@ TEST_F(Lists, EmptyAndBrokenOnes)
     } cases[] = {
         {held("more than fit", *tooMany), {1, 2}, false},
         {held("none", empty), {}, false},
+        {held("none of the array", unused), {}, false},
         {held("a count without an array", missing), {}, true},
         {held("a NULL among the pointers", withNull), {-1, 1}, false},
         {held("no nodes", noNodes), {}, false},
