@@ -185,6 +185,22 @@ TEST(BerDecoderStrings, fillsFixedPlacesUp)
     });
 }
 
+// While messages are printed, decoding goes on. A caller's own memory shows with what.
+TEST(BerDecoderStrings, putsAnotherCharacterInPlaceOfNuls)
+{
+    TableBuilder t;
+    World world(t.pdu(t.ia5String().as<char[8]>()), vyrLinkBer);
+    vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
+    Octets input = hex("16 05 41 00 7F 7E 00");
+    VyrBuf buffer{static_cast<std::uint32_t>(input.size()), input.data()};
+    alignas(8) char area[64]{};
+    void* value = area;
+    int pdu = 1;
+    vyrSetDecodingLength(&world, sizeof area);
+    EXPECT_EQ(vyrDecode(&world, &pdu, &buffer, &value), 5);
+    EXPECT_STREQ(area, "A\xFF\x7F\x7E\xFF");
+}
+
 // ---- How much a type has room for ----
 
 // A string in place, and something behind it that must stay as it is.

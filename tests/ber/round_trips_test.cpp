@@ -80,8 +80,9 @@ TEST_F(BerRoundTrips, giveTheSameValue)
                 int pdu = sample.pdu;
                 ASSERT_EQ(vyrDecode(&world, &pdu, &input, &value), 0) << world.message() << testing::PrintToString(octets);
                 // What an open type holds may be encoded on one side only.
-                if (kindInfo(type).family != Family::openType)
-                    EXPECT_EQ(vyrCmpValue(&world, pdu, sample.value, value), 0) << testing::PrintToString(octets);
+                const bool isComparable = kindInfo(type).family != Family::openType;
+                EXPECT_TRUE(!isComparable || vyrCmpValue(&world, pdu, sample.value, value) == 0)
+                    << testing::PrintToString(octets);
                 EXPECT_EQ(encode(world, der, pdu, value), encode(world, der, pdu, sample.value));
                 EXPECT_EQ(vyrFreePDU(&world, pdu, value), 0);
                 ++count;
@@ -104,7 +105,9 @@ TEST_F(BerRoundTrips, endCleanlyWhenDamaged)
                 cases_.add(sample.name + ", " + way.name, sample.pdu, encode(world, way, sample.pdu, sample.value), canonical);
         }
     }
-    cases_.run(0, [](World& world) { vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS); });
+    const auto setUp = [](World& world) { vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS); };
+    cases_.run(0, setUp);
+    cases_.run(VYR_PRINT_MESSAGES, setUp); // the decoder goes on after most messages
 }
 
 } // namespace
