@@ -17,10 +17,10 @@
 #include <utility>
 
 #include "ber/decode/input.hpp"
+#include "ber/trace/ber_trace.hpp"
 #include "core/errors.hpp"
 #include "core/memory.hpp"
 #include "core/model/access.hpp"
-#include "core/trace/ber_trace.hpp"
 #include "vyr/flags.h"
 
 namespace vyr::ber {

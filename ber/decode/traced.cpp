@@ -3,8 +3,8 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
+#include "core/model/facts.hpp"
 #include "core/model/locked.hpp"
-#include "core/nesting.hpp"
 
 namespace vyr::ber {
 
@@ -49,7 +49,10 @@ void Decoder::tracedRead(const TracedElement& element, Header header, std::uint8
     const auto end = [&] {
         trace->end(static_cast<int>(std::ranges::count_if(element.tags, [](TracedTag tag) { return tag.length < 0; })));
     };
-    if (holdsValues(type.kind)) {
+    // The contents of a contained value are decoded by a call of their own, which has a trace too.
+    const bool isContaining = kindInfo(type).family == Family::containing && containedParts(table, type).decoded &&
+                              !(world.apiFlags & VYR_API_KEEP_CONTAINED);
+    if (hasParts(type) || isContaining) {
         trace->begin(element);
         read();
         return end();

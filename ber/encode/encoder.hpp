@@ -26,10 +26,10 @@
 
 #include "ber/encode/fill.hpp"
 #include "ber/encode/writer.hpp"
+#include "ber/trace/ber_trace.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
-#include "core/trace/ber_trace.hpp"
 
 namespace vyr::ber {
 

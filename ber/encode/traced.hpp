@@ -10,7 +10,6 @@
 #include "ber/encode/segments.hpp"
 #include "ber/encode/stored.hpp"
 #include "core/integers.hpp"
-#include "core/nesting.hpp"
 
 namespace vyr::ber {
 
@@ -65,7 +64,7 @@ void Encoder<order>::traced(const VyrTypeEntry& type, const std::uint8_t* at)
     // The string of a contained value has no frame of its own: it is traced as that value.
     if (world_.frames->type != &type) return kinds[static_cast<std::uint8_t>(type.kind)](*this, type, at);
     const Tags tags = tagsOf(table_, type);
-    if (holdsValues(type.kind)) return tracedHolder(type, at, tags);
+    if (hasParts(type)) return tracedHolder(type, at, tags);
     if (kindInfo(type).family != Family::openType) return tracedLeaf(type, at, tags);
 
     const OpenTypeParts parts = openTypeParts(valueOf(type, at));

@@ -1,4 +1,4 @@
-#include "core/trace/ber_trace.hpp"
+#include "ber/trace/ber_trace.hpp"
 
 #include <cstring>
 #include <memory>
@@ -49,10 +49,7 @@ struct BerTrace::Kept
 BerTrace::BerTrace(VyrGlobal& world, Order order) : world_{world}, order_{order}, text_{world}
 {
     const bool isBelow = world.block->nestedCall && !(world.block->state & VYR_STATE_DEFERRED_NESTED);
-    if (!isBelow)
-        world.traceLevel = 0;
-    else if (world.decoding)
-        ++world.traceLevel; // a nested encoder has a world of its own, in which it is set
+    if (!isBelow) world.traceLevel = 0;
 }
 
 void BerTrace::enter(const TracedElement& element)

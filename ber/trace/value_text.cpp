@@ -5,6 +5,7 @@
 
 #include "ber/string_types.hpp"
 #include "core/errors.hpp"
+#include "core/huge_integer.hpp"
 #include "core/integers.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
@@ -67,13 +68,25 @@ const char* timeText(TraceText& text, const VyrTypeEntry& type, std::string_view
     return text.quoted(count != 0 ? std::string_view{digits.data(), count} : time.substr(pattern.size()));
 }
 
+// In as few octets as the encoding takes.
+const char* hugeText(TraceText& text, const VyrTypeEntry& type, std::span<std::uint8_t> octets)
+{
+    if (octets.size() < 2) return text.hex(octets);
+    octets[0] = 0; // the free one, for numbers that would look negative
+    const HugeInteger number = HugeInteger{octets.subspan(1), isSigned(type)}.minimal();
+    const bool needsZero = !number.isSigned && number.octets[0] >= 0x80;
+    return text.hex(octets.last(number.octets.size() + needsZero));
+}
+
 const char* stringText(TraceText& text, const Value& value)
 {
     const KindInfo& kind = value.kind();
     if (kind.family == Family::bitString) return bitsText(text, value);
-    const Joined string{value, 0};
+    const bool isNumber = kind.family == Family::hugeInteger;
+    const Joined string{value, isNumber};
     if (string.isObject) return "<OBJECT HANDLE>";
     switch (kind.family) {
+        case Family::hugeInteger: return hugeText(text, value.type, string.octets);
         case Family::characterString:
             if (kind.unit == Unit::octet) return text.quoted(asText(string.octets));
             if (string.units == 0) return text.hex({});

@@ -1,7 +1,7 @@
 // Traces of BER, DER and CER calls. Expected lines are worked out by hand from the values.
 #include <gtest/gtest.h>
 
-#include "tests/support/block_manager.hpp"
+#include "tests/support/all_kinds.hpp"
 #include "tests/support/printed_by.hpp"
 #include "tests/support/world.hpp"
 
@@ -103,6 +103,178 @@ TEST_F(BerTraces, showWhatIsEncodedAndDecoded)
             EXPECT_EQ(printedBy(world, [&] { EXPECT_TRUE(world.decode<Record>(c.rules, world.encode(c.rules, record))); }), "");
         }
     });
+}
+
+struct Letter
+{
+    std::uint16_t choice;
+    union
+    {
+        std::int32_t number;
+        Counted<std::uint8_t> text;
+    };
+};
+
+struct Envelope
+{
+    Letter letter;             // [1]
+    VyrOpenTypeValue deferred; // [2] IMPLICIT
+    Contained<std::int32_t> contained;
+    Counted<std::uint8_t> any;
+};
+
+TEST(BerTracesOfHolders, showWhatTheyHold)
+{
+    TableBuilder t;
+    const Type letter = t.choice<Letter>(
+        "Letter", {t.field("number", t.integer(), &Letter::number), t.field("text", t.octetString(), &Letter::text)});
+    const Type integer = t.integer().as<std::int32_t>();
+    t.pdu(t.sequence<Envelope>("Envelope", {t.field("letter", letter.explicitTag(1), &Envelope::letter),
+                                            t.field("deferred", t.deferred(integer).implicitTag(2), &Envelope::deferred),
+                                            t.field("contained", t.containing(t.octetString(), integer), &Envelope::contained),
+                                            t.field("any", t.any(), &Envelope::any)}));
+    World world(t, vyrLinkBer, vyrLinkDer);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    EXPECT_EQ(printedBy(world,
+                        [&] {
+                            const Octets input = hex("30 10  A1 04 04 02 01 02  82 01 07  04 03 02 01 08  05 00");
+                            EXPECT_TRUE(world.decode<Envelope>(VYR_DER, input)) << world.message();
+                        }),
+              R"(Envelope SEQUENCE: tag = [UNIVERSAL 16] constructed; length = 16
+  letter : tag = [1] constructed; length = 4
+    Letter CHOICE
+      text OCTET STRING: tag = [UNIVERSAL 4] primitive; length = 2
+        0x0102
+  deferred : tag = [2] IMPLICIT primitive; length = 1
+    OpenType
+      0x020107
+  contained Contents Constraint: tag = [UNIVERSAL 4] primitive; length = 3
+    INTEGER: tag = [UNIVERSAL 2] primitive; length = 1
+      8
+  any ANY
+    0x0500
+)");
+}
+
+// Newer versions send more than there is a place for.
+struct Small
+{
+    Varying<std::uint8_t, 4> octets;
+};
+
+TEST(BerTracesOfNewerVersions, showWhatIsSkipped)
+{
+    TableBuilder t;
+    t.pdu(t.sequence<Small>("Small", {t.field("octets", t.octetString().size(0, 4).extensible(), &Small::octets), t.more()}));
+    World world(t, vyrLinkBer);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    EXPECT_EQ(printedBy(world,
+                        [&] {
+                            const Octets input = hex("30 80  04 06 01 02 03 04 05 06  85 01 00  00 00");
+                            EXPECT_TRUE(world.decode<Small>(VYR_BER, input)) << world.message();
+                        }),
+              R"(Small SEQUENCE: tag = [UNIVERSAL 16] constructed; length = indef
+  octets OCTET STRING: tag = [UNIVERSAL 4] primitive; length = 6
+    0x01020304  <2 elements are skipped>
+  *SKIPPED*: tag = [5] primitive; length = 1
+    <skipped>
+EOC
+)");
+}
+
+// CER cuts long strings into segments.
+TEST(BerTracesOfLongStrings, showTheirForm)
+{
+    TableBuilder t;
+    t.pdu(t.octetString().as<Counted<std::uint8_t>>());
+    World world(t, vyrLinkBer, vyrLinkCer);
+    world.traceLimit = 6;
+    vyrSetEncodingFlags(&world, DEBUGPDU);
+    std::uint8_t octets[1001] = {1, 2, 3, 4};
+    const auto trace = [&](std::uint32_t count) {
+        return printedBy(world, [&] { world.encode(VYR_CER, Counted<std::uint8_t>{count, octets}); });
+    };
+    EXPECT_EQ(trace(1000), "OCTET STRING: tag = [UNIVERSAL 4] primitive; length = 1000\n  0x010203 ...\n");
+    EXPECT_EQ(trace(1001), "OCTET STRING: tag = [UNIVERSAL 4] constructed; length = indef\n  0x010203 ...\nEOC\n");
+}
+
+// The trace of a failed call shows how far it came. The encoder begins at the end when lengths are definite.
+TEST_F(BerTraces, endWhereTheCallFails)
+{
+    World world(types, vyrLinkBer);
+    vyrSetEncodingFlags(&world, DEBUGPDU | DEFINITE);
+    points[0].label = {1, nullptr};
+    const std::string trace = printedBy(world, [&] { world.encode(VYR_BER, record); });
+    EXPECT_EQ(world.code(), VYR_RC_NULL_IN_INPUT) << world.message();
+    EXPECT_TRUE(
+        trace.ends_with("    Point SEQUENCE: tag = [UNIVERSAL 16] constructed; length = 6\n"
+                        "      x INTEGER: tag = [UNIVERSAL 2] primitive; length = 2\n"
+                        "        300\n"
+                        "      label IA5String: tag = [UNIVERSAL 22] primitive; length = 0\n"
+                        "        \"\"\n"))
+        << trace;
+}
+
+// The encoder tells of lengths that it has worked out, the decoder of those that it has read.
+TEST(BerTracesOfAllKinds, areTheSameForEncodingAndDecoding)
+{
+    TableBuilder types;
+    const AllKinds kinds(types);
+    inAnyMemory([&] {
+        World world(types, vyrLinkBer, vyrLinkBerReal);
+        vyrSetDecodingFlags(&world, DEBUGPDU);
+        std::size_t compared = 0;
+        for (const std::uint32_t form : {DEFINITE, INDEFINITE}) {
+            vyrSetEncodingFlags(&world, DEBUGPDU | form);
+            for (const KindSample& sample : kinds.samples()) {
+                SCOPED_TRACE(sample.name);
+                VyrBuf encoding{};
+                int code = 0;
+                const std::string encoded =
+                    printedBy(world, [&] { code = vyrEncode(&world, sample.pdu, sample.value, &encoding); });
+                // Encodings in a value may be decoded, and no decoder makes an ANY in place.
+                const auto has = [&](const char* text) { return encoded.find(text) != std::string::npos; };
+                if (code == 0 && !has("OpenType") && !has("Contents") && !has("ANY")) {
+                    VyrBuf input = encoding;
+                    int pdu = sample.pdu;
+                    void* value = nullptr;
+                    EXPECT_EQ(printedBy(world, [&] { code = vyrDecode(&world, &pdu, &input, &value); }), encoded);
+                    EXPECT_EQ(code, 0) << world.message();
+                    freeValue(world, pdu, value);
+                    ++compared;
+                }
+                vyrFreeBuf(&world, encoding.value);
+            }
+        }
+        EXPECT_GT(compared, kinds.samples().size());
+    });
+}
+
+// While it prints its messages a decoder goes on after errors. What it has then of a value can be shown.
+TEST(BerTracesOfAllKinds, showWhatIsLeftOfDamagedValues)
+{
+    TableBuilder types;
+    const AllKinds kinds(types);
+    World world(types, vyrLinkBer, vyrLinkBerReal);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    for (const KindSample& sample : kinds.samples()) {
+        VyrBuf encoding{};
+        if (vyrEncode(&world, sample.pdu, sample.value, &encoding) != 0) continue;
+        for (std::uint32_t i = 0; i < encoding.length; ++i) {
+            for (const std::uint8_t change : {0x01, 0x20, 0x80, 0xFF}) {
+                encoding.value[i] ^= change;
+                VyrBuf input = encoding;
+                int pdu = sample.pdu;
+                void* value = nullptr;
+                int code = 0;
+                const std::string trace = printedBy(world, [&] { code = vyrDecode(&world, &pdu, &input, &value); });
+                EXPECT_NE(trace, "") << sample.name;
+                if (code == 0) freeValue(world, pdu, value);
+                encoding.value[i] ^= change;
+            }
+        }
+        vyrFreeBuf(&world, encoding.value);
+    }
 }
 
 } // namespace
