@@ -11,8 +11,9 @@ namespace {
 // In a class: the field holds a list of objects, as information object sets do.
 constexpr std::uint8_t holdsObjects = VYR_FIELD_GROUP;
 
-// The PDU number that an object holds in a field of its class, or of the class of an object inside it; 0 for none.
-int pduInObject(const Value& object, const VyrFieldEntry& field)
+} // namespace
+
+int pduInObject(const Value& object, const VyrFieldEntry& field, int wanted)
 {
     const VyrControlTable& table = object.table();
     const std::span<const VyrFieldEntry> fields = fieldsOf(table, object.type);
@@ -26,16 +27,22 @@ int pduInObject(const Value& object, const VyrFieldEntry& field)
         const Value held = fieldValue(object, inner);
         if (!held) continue;
         if (!(inner.flags & holdsObjects)) {
-            if (const int pdu = pduInObject(held, field)) return pdu;
+            if (const int pdu = pduInObject(held, field, wanted)) return pdu;
             continue;
         }
+        int first = 0;
         for (auto* node = reinterpret_cast<const VyrInfoObject*>(held.at); node; node = node->next) {
             if (!node->object) continue;
-            if (const int pdu = pduInObject(valueAt(held.world, held.type, node->object), field)) return pdu;
+            const int pdu = pduInObject(valueAt(held.world, held.type, node->object), field, wanted);
+            if (pdu != 0 && (wanted == 0 || pdu == wanted)) return pdu;
+            if (first == 0) first = pdu;
         }
+        if (first != 0) return first;
     }
     return 0;
 }
+
+namespace {
 
 // Extension additions and types identify no object.
 bool mayBeKey(const VyrControlTable& table, const VyrFieldEntry& field)

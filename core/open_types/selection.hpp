@@ -9,6 +9,7 @@
 #include <cstdint>
 
 #include "core/constraint_nodes.hpp"
+#include "core/model/value.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -30,5 +31,9 @@ SelectingComponent selectingComponent(const VyrControlTable& table, const VyrCon
 // selecting component's value, nullptr when there is none. Raises row 48 for a number that is none, and when a set that can't
 // be extended has no such object.
 int selectPdu(VyrGlobal& world, const VyrConstraintNode& constraint, const void* value);
+
+// The PDU number that an object holds in a field of its class, or of the class of an object inside it; 0 for none. Where there
+// are several inner objects, the one that gives the wanted number counts, else the first.
+int pduInObject(const Value& object, const VyrFieldEntry& field, int wanted = 0);
 
 } // namespace vyr

@@ -101,6 +101,11 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::alphabetWide, checkAlphabetWide);
     set(ConstraintKind::pattern, checkPattern);
     set(ConstraintKind::singleValue, checkSingleValue);
+    set(ConstraintKind::innerType, checkElements);
+    set(ConstraintKind::componentsFull, checkComponents);
+    set(ConstraintKind::componentsPartial, checkComponents);
+    set(ConstraintKind::objectSet, checkObjectSet);
+    set(ConstraintKind::openTypePdu, checkOpenTypePdu);
     return checks;
 }();
 

@@ -68,8 +68,10 @@ void RelationScopes::end(Check& check)
     for (std::size_t i = first; i < waiting_.size(); ++i) {
         const Waiting& waiting = waiting_[i];
         const std::uint32_t found = references_.find(waiting.scope, waiting.field);
-        [[maybe_unused]] const void* const referenced = found != References::none ? references_[found].block : nullptr;
-        check.outside = check.world.frames = waiting.path;
+        const void* const referenced = found != References::none ? references_[found].block : nullptr;
+        check.world.frames = waiting.path;
+        check.begin();
+        if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.raisePending();
     }
     while (waiting_.size() > first) waiting_.pop_back();
     open_.pop_back();

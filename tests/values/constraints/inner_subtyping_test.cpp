@@ -1,0 +1,126 @@
+#include "tests/values/constraints/verdict.hpp"
+
+namespace vyr::test {
+namespace {
+
+struct Person
+{
+    static constexpr std::uint8_t hasAge = 0x80;
+    static constexpr std::uint8_t hasSize = 0x40;
+
+    std::uint8_t present;
+    Int id;
+    Int age;
+    Int size;
+};
+
+struct Either
+{
+    std::uint16_t choice;
+    Int number; // both alternatives
+};
+
+class InnerSubtyping : public testing::Test
+{
+protected:
+    Type person(const Constraint& constraint)
+    {
+        const Type integer = t.integer();
+        return t
+            .sequence<Person>("Person", {t.field("id", integer, &Person::id),
+                                         t.field("age", integer.implicitTag(0), &Person::age).optional(Person::hasAge),
+                                         t.field("size", integer.implicitTag(1), &Person::size).optional(Person::hasSize)})
+            .constrained(constraint);
+    }
+    Type either(const Constraint& constraint)
+    {
+        return t
+            .choice<Either>("Either", {t.field("a", t.integer().implicitTag(0), &Either::number),
+                                       t.field("b", t.integer().implicitTag(1), &Either::number)})
+            .constrained(constraint);
+    }
+
+    // The path in the message of an encoder.
+    template <class T>
+    std::string pathOf(const Type& type, const T& value)
+    {
+        t.pdu(type.as<T>());
+        World world(t, vyrLinkBer, vyrLinkConstraint);
+        world.encode(VYR_BER, value, t.pduCount());
+        const std::string message = world.message();
+        const std::size_t start = message.find("; check ");
+        return start == message.npos ? "" : message.substr(start + 8, message.rfind(" of PDU") - start - 8);
+    }
+
+    Judge judge;
+    TableBuilder& t = judge.types;
+};
+
+TEST_F(InnerSubtyping, OfComponents)
+{
+    const Constraint adult = withSomeComponents({{"age", Rule::present, range(18, 120)}});
+    EXPECT_EQ(judge(person(adult), Person{Person::hasAge, 1, 18, 0}), "ok");
+    EXPECT_EQ(judge(person(adult), Person{Person::hasAge | Person::hasSize, 1, 18, 0}), "ok");
+    EXPECT_EQ(judge(person(adult), Person{0, 1, 18, 0}), "70: ");
+    EXPECT_EQ(judge(person(adult), Person{Person::hasAge, 1, 17, 0}), "77: value = 17");
+
+    const Constraint ageOnly = withComponents({{"age", Rule::present}});
+    EXPECT_EQ(judge(person(ageOnly), Person{Person::hasAge, 1, 18, 0}), "ok"); // id can't be left out
+    EXPECT_EQ(judge(person(ageOnly), Person{Person::hasAge | Person::hasSize, 1, 18, 0}), "71: ");
+    const Constraint idOnly = withComponents({{"id", Rule::none, range(1, 5)}});
+    EXPECT_EQ(judge(person(idOnly), Person{0, 1, 0, 0}), "ok");
+    EXPECT_EQ(judge(person(idOnly), Person{0, 6, 0, 0}), "77: value = 6");
+    EXPECT_EQ(judge(person(idOnly), Person{Person::hasSize, 1, 0, 0}), "71: ");
+
+    const Constraint noAge = withSomeComponents({{"age", Rule::absent}});
+    EXPECT_EQ(judge(person(noAge), Person{0, 1, 0, 0}), "ok");
+    EXPECT_EQ(judge(person(noAge), Person{Person::hasAge, 1, 0, 0}), "71: ");
+    EXPECT_EQ(judge(person(adult | noAge), Person{0, 1, 0, 0}), "ok");
+}
+
+TEST_F(InnerSubtyping, OfAlternatives)
+{
+    const Constraint mustBeB = withSomeComponents({{"b", Rule::present, range(1, 5)}});
+    EXPECT_EQ(judge(either(mustBeB), Either{2, 5}), "ok");
+    EXPECT_EQ(judge(either(mustBeB), Either{1, 5}), "71: ");
+    EXPECT_EQ(judge(either(mustBeB), Either{2, 6}), "77: value = 6");
+    EXPECT_EQ(judge(either(withSomeComponents({{"a", Rule::absent}})), Either{1, 5}), "71: ");
+    EXPECT_EQ(judge(either(withComponents({{"a", Rule::optional}})), Either{2, 5}), "71: ");
+    EXPECT_EQ(judge(either(withComponents({{"a", Rule::optional}})), Either{1, 5}), "ok");
+}
+
+TEST_F(InnerSubtyping, OfElements)
+{
+    Int numbers[] = {1, 7, 8};
+    const Type list = t.sequenceOf(t.integer()).constrained(withComponent(range(1, 5)));
+    EXPECT_EQ(judge(list, Counted<Int>{1, numbers}), "ok");
+    EXPECT_EQ(judge(list, Counted<Int>{3, numbers}), "77: value = 7");
+    Node<Int> last{nullptr, 9};
+    Node<Int> first{&last, 1};
+    EXPECT_EQ(judge(list, &first), "77: value = 9");
+}
+
+TEST_F(InnerSubtyping, IsNamedInMessages)
+{
+    Int numbers[] = {1, 7, 8};
+    const Type list = t.sequenceOf(t.integer()).constrained(withComponent(range(1, 5)));
+    EXPECT_EQ(pathOf(list, Counted<Int>{3, numbers}), "element #2 (type: INTEGER)");
+    EXPECT_EQ(pathOf(person(withSomeComponents({{"age", Rule::present}})), Person{}), "field 'age' (type: INTEGER)");
+
+    struct People
+    {
+        Counted<Person> all;
+    };
+    Person people[] = {{Person::hasAge, 1, 20, 0}, {Person::hasAge, 1, 7, 0}};
+    const Constraint adults =
+        withSomeComponents({{"all", Rule::none, withComponent(withSomeComponents({{"age", Rule::present, range(18, 99)}}))}});
+    const Type group =
+        t.sequence<People>("People",
+                           {t.field("all", t.sequenceOf(person(withSomeComponents({{"id", Rule::none}}))), &People::all)})
+            .constrained(adults);
+    EXPECT_EQ(pathOf(group, People{{2, people}}),
+              "field 'age' (type: INTEGER) of element #2 (type: Person) of field 'all' (type: SEQUENCE OF)");
+}
+
+} // namespace
+} // namespace vyr::test

@@ -1,0 +1,137 @@
+#include "tests/values/constraints/verdict.hpp"
+
+namespace vyr::test {
+namespace {
+
+struct Entry
+{
+    Int code;
+    Int level;
+    std::uint16_t type;
+};
+
+struct Message
+{
+    VyrOpenTypeValue content; // before the component that it refers to
+    Int level;
+    Int code;
+};
+
+struct Batch
+{
+    Counted<Message> messages;
+};
+
+class InformationObjects : public testing::Test
+{
+protected:
+    InformationObjects()
+    {
+        t.flags(VYR_TABLE_CONSTRAINTS).withoutPduTags();
+        const Type integer = t.integer();
+        const Type entries = t.objectClass<Entry>("ENTRY").fields({
+            t.field("code", integer, &Entry::code).with(VYR_FIELD_UNIQUE),
+            t.field("level", integer, &Entry::level),
+            t.field("Type", t.typeField(), &Entry::type),
+        });
+        const ObjectSet set = t.objectSet(entries, {&number_, &small_});
+        const Type message = t.sequence<Message>("Message");
+        const auto selected = [&](const char* field) { return selectedBy(set, field, {{message, "code", "code"}}); };
+        message.fields({
+            t.field("content", t.openType().constrained(selected("Type")).explicitTag(0), &Message::content),
+            t.field("level", integer.constrained(selected("level")).implicitTag(1), &Message::level),
+            t.field("code", integer.constrained(memberOf(set, "code")), &Message::code),
+        });
+        const Type small = integer.as<std::uint8_t>().range(0, 9);
+        t.pdu(integer.as<Int>()).pdu(small).pdu(message);
+        t.pdu(t.sequence<Batch>("Batch", {t.field("messages", t.sequenceOf(message), &Batch::messages)}));
+        t.pdu(t.openType().as<VyrOpenTypeValue>().constrained(holds(small)));
+    }
+
+    enum Pdu : std::uint16_t
+    {
+        integerPdu = 1,
+        smallPdu,
+        messagePdu,
+        batchPdu,
+        fixedPdu
+    };
+
+    template <class T>
+    int check(const T& value, int pdu, std::uint16_t setFlags = 0, std::uint32_t flags = STRICT_CONSTRAINT_CHECKING)
+    {
+        World world(t, vyrLinkConstraint);
+        vyrInitObjectSetInfo(&world, &setFlags);
+        vyrSetEncodingFlags(&world, flags);
+        return vyrCheckConstraints(&world, pdu, &value);
+    }
+
+    static VyrOpenTypeValue holding(int pdu, void* value) { return {.pduNumber = pdu, .decoded = value}; }
+
+    Entry number_{1, 10, integerPdu}, small_{2, 20, smallPdu};
+    Int integer_ = 500;
+    std::uint8_t good_ = 9, bad_ = 10;
+    TableBuilder t;
+};
+
+TEST_F(InformationObjects, AllowTheValuesOfTheirFields)
+{
+    EXPECT_EQ(check(Message{holding(integerPdu, &integer_), 10, 1}, messagePdu), 0);
+    EXPECT_EQ(check(Message{holding(smallPdu, &good_), 20, 2}, messagePdu), 0);
+    EXPECT_EQ(check(Message{holding(smallPdu, &good_), 20, 3}, messagePdu), VYR_RC_TABLE_CONSTRAINT);
+    EXPECT_EQ(check(Message{holding(smallPdu, &good_), 10, 2}, messagePdu), VYR_RC_RELATION_CONSTRAINT);
+    EXPECT_EQ(check(Message{holding(integerPdu, &integer_), 20, 2}, messagePdu), VYR_RC_RELATION_CONSTRAINT);
+    EXPECT_EQ(check(Message{holding(smallPdu, &bad_), 20, 2}, messagePdu), VYR_RC_RANGE_UNSIGNED);
+
+    VyrOpenTypeValue encoded{.length = 1, .encoding = &bad_};
+    EXPECT_EQ(check(Message{encoded, 20, 2}, messagePdu), 0);
+}
+
+TEST_F(InformationObjects, OfExtensibleSetsAllowOthers)
+{
+    const Message unknown{holding(integerPdu, &integer_), 30, 3};
+    EXPECT_EQ(check(unknown, messagePdu, VYR_SET_EXTENSIBLE, 0), 0);
+    EXPECT_EQ(check(unknown, messagePdu, VYR_SET_EXTENSIBLE), VYR_RC_TABLE_CONSTRAINT);
+    EXPECT_EQ(check(unknown, messagePdu, 0, 0), VYR_RC_TABLE_CONSTRAINT);
+
+    // A code that is known goes with its own level.
+    EXPECT_EQ(check(Message{holding(integerPdu, &integer_), 30, 1}, messagePdu, VYR_SET_EXTENSIBLE, 0),
+              VYR_RC_RELATION_CONSTRAINT);
+}
+
+// Each element has its own code.
+TEST_F(InformationObjects, AreLookedUpForEachElement)
+{
+    Message messages[] = {
+        {holding(integerPdu, &integer_), 10, 1}, {holding(smallPdu, &good_), 20, 2}, {holding(integerPdu, &integer_), 10, 1}};
+    EXPECT_EQ(check(Batch{{3, messages}}, batchPdu), 0);
+    messages[1].level = 10;
+    EXPECT_EQ(check(Batch{{3, messages}}, batchPdu), VYR_RC_RELATION_CONSTRAINT);
+}
+
+TEST_F(InformationObjects, AreNotNeededForAFixedType)
+{
+    EXPECT_EQ(check(holding(smallPdu, &good_), fixedPdu), 0);
+    EXPECT_EQ(check(holding(smallPdu, &bad_), fixedPdu), VYR_RC_RANGE_UNSIGNED);
+    EXPECT_EQ(check(holding(integerPdu, &integer_), fixedPdu), VYR_RC_TYPE_CONSTRAINT);
+}
+
+// The violation is found at the end of the message, and belongs to the component.
+TEST_F(InformationObjects, AreNamedByTheComponentAtFault)
+{
+    World world(t, vyrLinkBer, vyrLinkConstraint);
+    const std::uint16_t setFlags = 0;
+    vyrInitObjectSetInfo(&world, &setFlags);
+    Message messages[] = {{holding(integerPdu, &integer_), 10, 1}, {holding(smallPdu, &good_), 10, 2}};
+    world.encode(VYR_BER, Batch{{2, messages}});
+    EXPECT_EQ(world.message(),
+              "E0069S: Component relation constraint violated; check field 'level' (type: INTEGER) of element #2 (type: "
+              "Message) of field 'messages' (type: SEQUENCE OF) of PDU #4 'Batch'.\n");
+    vyrSetInternalFlags(&world, VYR_API_CONSTRAINT_PATHS);
+    const Batch batch{{2, messages}};
+    EXPECT_EQ(vyrCheckConstraints(&world, batchPdu, &batch), VYR_RC_RELATION_CONSTRAINT);
+    EXPECT_EQ(world.message(), "4.1.2.2");
+}
+
+} // namespace
+} // namespace vyr::test

@@ -1,0 +1,243 @@
+// Constraints that tie a value to information objects (X.682 clause 10) or an open type to one type (clause 11).
+//
+//     code      OPERATION.&code ({Operations})           the &code of one of the objects: checkObjectSet
+//     argument  OPERATION.&Type ({Operations}{@code})    the &Type of the object with that code: checkRelation
+//     extra     OPERATION.&Type (Extra)                  a value of type Extra: checkOpenTypePdu
+//
+// An open type that is still encoded is not looked at.
+#include "core/call.hpp"
+#include "core/model/components.hpp"
+#include "core/model/facts.hpp"
+#include "core/object_sets/objects.hpp"
+#include "core/open_types/selection.hpp"
+#include "values/compare/compare.hpp"
+#include "values/constraints/check.hpp"
+#include "vyr/compare_copy.h"
+
+namespace vyr {
+namespace {
+
+bool isOpenType(const VyrTypeEntry& type) { return type.kind == VYR_KIND_OPEN_TYPE; }
+bool isEncoded(const OpenTypeParts& parts) { return parts.length != 0 && parts.encoding; }
+
+// Class fields that any value fits.
+bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_FIELD_ADDITION) != 0; }
+
+// VyrGlobal.compatFlags: objects beyond those known are accepted and refused as older versions did.
+constexpr std::uint32_t oldObjectRules = 0x80000;
+
+// Whether a value that fits no object may pass: the set must not be closed, and nobody may want to know.
+bool toleratesUnknown(const Check& check, std::uint32_t flags)
+{
+    switch (check.caller) {
+        case CheckFor::decoder: return true;
+        case CheckFor::encoder: return (flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
+        default: return !check.isStrict() && !(check.world.compatFlags & oldObjectRules);
+    }
+}
+
+bool sameContents(const Value& a, const Value& b)
+{
+    const OpenTypeParts x = openTypeParts(a);
+    const OpenTypeParts y = openTypeParts(b);
+    if (x.pdu != y.pdu) return false;
+    const VyrTypeEntry* const type = findContentsPdu(a.world, a.table(), x.pdu);
+    if (!type || !x.decoded || !y.decoded) return !x.decoded && !y.decoded;
+    const std::size_t size = placeSize(*type);
+    return sameObject(valueIn(a.world, *type, a.mapped(x.decoded, size)), valueIn(b.world, *type, b.mapped(y.decoded, size)));
+}
+
+// A set, and the field of its class that a node names.
+struct ClassField
+{
+    ClassField(const Check& check, const VyrConstraintNode& node)
+        : setIndex{secondIndexIn(node)},
+          set{objectSet(check.world, setIndex)},
+          field{check.table.fields[indexIn(node)]},
+          type{check.table.types[field.type]}
+    {
+    }
+
+    std::size_t setIndex;
+    const VyrInfoObjectSet* set; // nullptr: the program does without information objects
+    const VyrFieldEntry& field;
+    const VyrTypeEntry& type;
+};
+
+// The first object of a set for which a test holds.
+template <class Test>
+bool anyObject(const Check& check, const VyrInfoObjectSet& set, const Test& test)
+{
+    const VyrTypeEntry& type = check.table.types[set.type];
+    for (const VyrInfoObject* node = set.first; node; node = node->next)
+        if (node->object && test(valueAt(check.world, type, node->object))) return true;
+    return false;
+}
+
+bool fitsAnyObject(const Check& check, const ClassField& wanted, const Value& value)
+{
+    if (fitsAll(wanted.field)) return true;
+    if (!isOpenType(value.type)) return findObject(check.world, *wanted.set, wanted.field, value) != nullptr;
+    const int pdu = openTypeParts(value).pdu;
+    return anyObject(check, *wanted.set, [&](const Value& object) {
+        const Value held = fieldValue(object, wanted.field);
+        if (!held) return false;
+        return isOpenType(held.type) ? sameContents(held, value) : pduInObject(object, wanted.field) == pdu;
+    });
+}
+
+} // namespace
+
+// ---- One field ----
+
+bool checkObjectSet(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    const Value& value = operand.value;
+    const ClassField wanted{check, node};
+    if (!wanted.set || (isOpenType(value.type) && isEncoded(openTypeParts(value)))) return true;
+    if (!fitsAnyObject(check, wanted, value)) {
+        const bool passes = toleratesUnknown(check, check.flags) && !isClosedSet(check.world, wanted.setIndex);
+        return check.answer(passes, Row::tableConstraint);
+    }
+    if (isOpenType(value.type)) {
+        const OpenTypeParts parts = openTypeParts(value);
+        if (parts.pdu != 0) checkContents(check, value, parts.pdu, parts.decoded);
+    }
+    return check.answer(true, Row::tableConstraint);
+}
+
+// ---- Fields of one object ----
+
+namespace {
+
+class RelationCheck
+{
+public:
+    RelationCheck(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced)
+        : check_{check},
+          value_{operand.value},
+          wanted_{check, check.table.constraints[skipMarkers(check.table, secondIndexIn(node))]},
+          key_{check.table.fields[selectingComponent(check.table, node).key]},
+          referenced_{valueAt(check.world, check.table.types[key_.type], referenced)}
+    {
+    }
+
+    bool holds()
+    {
+        if (!wanted_.set || fitsAll(wanted_.field)) return true;
+        if (anyMatching([&](const Value& object) { return fits(object); })) return true;
+
+        const bool isStrict = !(check_.world.compatFlags & oldObjectRules);
+        const bool isClosed = isClosedSet(check_.world, wanted_.setIndex);
+        bool missesUnique = keyFound_ && isUnique(key_) && isStrict;
+        if (!missesUnique && !isClosed) {
+            if (!keyFound_ && isComplete() && !(check_.world.internalFlags & VYR_IF_OBJSET_READY)) return true;
+            missesUnique = isStrict && isUnique(wanted_.field) && !isOpenType(value_.type) &&
+                           findObject(check_.world, *wanted_.set, wanted_.field, value_);
+            if (!missesUnique && toleratesUnknown(check_, check_.world.encFlags)) return true;
+        }
+        return check_.answer(false, missesUnique && !isClosed ? Row::relationWithoutUniqueField : Row::relationConstraint);
+    }
+
+private:
+    // Objects whose key equals the component that the relation refers to.
+    template <class Test>
+    bool anyMatching(const Test& test)
+    {
+        const auto testObject = [&](const Value& object) {
+            keyFound_ = true;
+            return test(object);
+        };
+        const VyrInfoObjectSet& set = *wanted_.set;
+        if (fitsAll(key_) || isOpenType(referenced_.type)) return anyObject(check_, set, testObject);
+        if (!referenced_) return false;
+        if (isUnique(key_)) {
+            const VyrInfoObject* const found = findObject(check_.world, set, key_, referenced_);
+            return found && testObject(valueAt(check_.world, check_.table.types[set.type], found->object));
+        }
+        return anyObject(check_, set, [&](const Value& object) {
+            const Value held = fieldValue(object, key_);
+            return held && sameObject(held, referenced_) && testObject(object);
+        });
+    }
+
+    bool fits(const Value& object)
+    {
+        if (isOpenType(value_.type) && wanted_.type.kind == VYR_KIND_TYPE_FIELD) return fitsType(object);
+        const Value held = fieldValue(object, wanted_.field);
+        if (!held) return false;
+        return isOpenType(held.type) ? sameContents(held, value_) : sameObject(held, value_);
+    }
+
+    // The object names the type of what the open type holds.
+    bool fitsType(const Value& object)
+    {
+        OpenTypeParts parts = openTypeParts(value_);
+        const int pdu = pduInObject(object, wanted_.field, parts.pdu);
+        if (check_.caller == CheckFor::decoder) {
+            if (parts.pdu == 0) storePdu(parts.pdu = pdu);
+            if (isEncoded(parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+        } else {
+            if (isEncoded(parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+            const VyrTypeEntry* const type = findContentsPdu(check_.world, check_.table, pdu);
+            if (!type || (!isOpenType(*type) && parts.pdu != pdu && parts.decoded)) return false;
+        }
+        if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
+        return true;
+    }
+
+    // An open type whose contents tell for themselves what they are.
+    bool isComplete() const
+    {
+        if (!isOpenType(value_.type)) return false;
+        const OpenTypeParts parts = openTypeParts(value_);
+        return check_.caller != CheckFor::decoder && parts.pdu != 0 && parts.decoded;
+    }
+
+    void storePdu(int pdu) const
+    {
+        const auto width = static_cast<int>(openTypeLayout(value_.type).pduWidth);
+        if (width != 0) storeInteger(const_cast<std::uint8_t*>(value_.at), width, static_cast<std::uint64_t>(pdu));
+    }
+
+    Check& check_;
+    const Value& value_;
+    ClassField wanted_;
+    const VyrFieldEntry& key_;
+    Value referenced_;
+    bool keyFound_ = false;
+};
+
+} // namespace
+
+bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced)
+{
+    return RelationCheck{check, operand, node, referenced}.holds();
+}
+
+// ---- One type ----
+
+bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintNode& node)
+{
+    VyrGlobal& world = check.world;
+    const Value& value = operand.value;
+    if (value.kind().family != Family::openType) return true;
+    int pdu = indexIn(node);
+    if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES && pdu >= 1 && pdu <= check.table.pduCount)
+        pdu = check.table.pduMap[pdu - 1];
+    const VyrTypeEntry* const type = findContentsPdu(world, check.table, pdu);
+    if (!type) raise(world, Row::badOpenTypePdu, pdu);
+
+    OpenTypeParts parts = openTypeParts(value);
+    if (isEncoded(parts) || isOpenType(*type)) return true;
+    const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
+    if (check.caller == CheckFor::decoder && (parts.pdu != 0 || parts.decoded) && width != 0) {
+        storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
+        parts.pdu = pdu;
+    }
+    if (!check.answer(parts.pdu == pdu, Row::typeConstraint, parts.pdu)) return false;
+    checkContents(check, value, pdu, parts.decoded);
+    return true;
+}
+
+} // namespace vyr
