@@ -38,6 +38,9 @@ VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
 /* Constraints by regular expressions: PATTERN "[a-z]+". Without it a value under such a constraint is refused with 101. */
 VYR_API void vyrLinkPatternConstraint(VyrGlobal *world);
 
+/* The table of property settings for the type TIME, which must outlive the world. Without it a TIME may have any form. */
+VYR_API void vyrLinkPropertySettingsConstraint(VyrGlobal *world, const uint32_t *settings);
+
 #ifdef __cplusplus
 }
 #endif

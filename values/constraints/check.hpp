@@ -169,7 +169,7 @@ using NodeCheck = bool(Check& check, const Operand& operand, const VyrConstraint
 NodeCheck checkRange; // range, rangeLowerExcluded, rangeUpperExcluded, rangeBothExcluded
 NodeCheck checkSize;  // size, extensible or not. The node's list holds numbers and has the same operators
 
-// time_settings.cpp, time_ranges.cpp
+// time_constraints.cpp
 NodeCheck checkTimeSettings;
 NodeCheck checkTimeRecurrence;
 NodeCheck checkTimeDuration;                                                              // timeDuration

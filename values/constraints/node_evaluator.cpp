@@ -100,6 +100,9 @@ constexpr auto nodeChecks = [] {
     set(ConstraintKind::alphabetWithBase, checkAlphabet);
     set(ConstraintKind::alphabetWide, checkAlphabetWide);
     set(ConstraintKind::pattern, checkPattern);
+    set(ConstraintKind::timeSettings, checkTimeSettings);
+    set(ConstraintKind::timeRecurrence, checkTimeRecurrence);
+    set(ConstraintKind::timeDuration, checkTimeDuration);
     set(ConstraintKind::singleValue, checkSingleValue);
     set(ConstraintKind::innerType, checkElements);
     set(ConstraintKind::componentsFull, checkComponents);

@@ -1,4 +1,4 @@
-// Ranges of values: INTEGER (1..10), REAL (0..MAX). TIME values are compared in time_ranges.cpp.
+// Ranges of values: INTEGER (1..10), REAL (0..MAX). TIME values are compared in time_constraints.cpp.
 #include <utility>
 
 #include "core/model/facts.hpp"
@@ -77,6 +77,7 @@ bool checkRange(Check& check, const Operand& operand, const VyrConstraintNode& n
         case VYR_KIND_HUGE_INTEGER: return checkHugeRange(check, operand, node);
         case VYR_KIND_REAL:
         case VYR_KIND_REAL_DECIMAL: return checkRealRange(check, operand, node);
+        case VYR_KIND_TIME: return checkTimeRange(check, operand, node);
         default: return true;
     }
 }
