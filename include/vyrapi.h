@@ -15,10 +15,12 @@
 #ifndef VYRAPI_H
 #define VYRAPI_H
 
+#include "vyr/alphabets.h"
 #include "vyr/base.h"
 #include "vyr/build.h"
 #include "vyr/coding.h"
 #include "vyr/compare_copy.h"
+#include "vyr/constraints.h"
 #include "vyr/control_table.h"
 #include "vyr/convert.h"
 #include "vyr/debug.h"
