@@ -53,7 +53,6 @@ int startManager(VyrGlobal& world, const VyrMemMgrTable& table)
     forgetManager(world);
     world.memMgr = &table;
     world.walkRoutine = dpduWalk;
-    world.compressRoutine = nullptr; // vyrCompress, as soon as the library has it
     const int code = table.init(&world);
     if (code) forgetManager(world);
     return code;

@@ -20,6 +20,7 @@
 #include "vyr/build.h"
 #include "vyr/coding.h"
 #include "vyr/compare_copy.h"
+#include "vyr/compression.h"
 #include "vyr/constraints.h"
 #include "vyr/control_table.h"
 #include "vyr/convert.h"

@@ -38,8 +38,9 @@ unsigned char* writeNumber(unsigned char* end, std::uint32_t number)
 int run(VyrGlobal& world, VyrCompressHook hook, std::span<unsigned char> output, std::uint32_t& length, Octets input)
 {
     length = static_cast<std::uint32_t>(output.size());
+    std::uintptr_t& information = world.block->compressHooks.information;
     const int code = hook(&world, output.data(), &length, input.data(), static_cast<std::uint32_t>(input.size()),
-                          &world.block->compressHooks.information);
+                          information ? &information : nullptr);
     return code == 0 && length > output.size() ? damagedData : code;
 }
 

@@ -202,10 +202,10 @@ struct VyrGlobal
     void *ctModule;
     void *pointerTable;
     uintptr_t mmPlainHandles; /* not 0: the manager's handles are plain addresses and need no mapping */
-    /* What the memory manager calls of the library; see memory_manager.h. */
+    /* dpduWalk: by it the memory manager finds the blocks of a value. */
     int (*walkRoutine)(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                        void (*visit)(VyrGlobal *world, void *block));
-    int (*compressRoutine)(VyrGlobal *world, VyrBuf *input, VyrBuf *output, int flag);
+    void *spareWord;
 
     const uint16_t *objectSetFlags;
     void *(*libAlloc)(size_t size); /* for the library's own blocks */

@@ -18,7 +18,8 @@ typedef int (*VyrConstraintEntry)(VyrGlobal *world, int pdu, const void *value, 
 /* The linked copier: puts a copy of source at offset inside the block *handle, or into a new block when that is NULL. */
 typedef void (*VyrCopyRoutine)(VyrGlobal *world, const VyrTypeEntry *type, void **handle, uint32_t *offset, const void *source);
 
-/* Compresses or decompresses; *outputLength is the room, then the octets produced. 0, or a negative code. */
+/* Compresses or decompresses; *outputLength is the room, then the octets produced. information: see compression.h. 0, or a
+ * negative code. */
 typedef int (*VyrCompressHook)(VyrGlobal *world, unsigned char *output, uint32_t *outputLength, const unsigned char *input,
                                uint32_t inputLength, uintptr_t *information);
 

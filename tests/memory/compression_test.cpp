@@ -32,7 +32,7 @@ int compressRuns(VyrGlobal*, unsigned char* output, std::uint32_t* length, const
 int expandRuns(VyrGlobal*, unsigned char* output, std::uint32_t* length, const unsigned char* input, std::uint32_t size,
                std::uintptr_t* information)
 {
-    if (*information == 7) return -7;
+    if (information && *information == 7) return -7;
     std::uint32_t used = 0;
     for (std::uint32_t index = 0; index + 1 < size; index += 2) {
         if (input[index] > *length - used) return tooLittleRoom;

@@ -1,0 +1,76 @@
+// Plain octets through the memory manager, block by block: for services that copy or convert data without decoding it.
+//
+//     input.open();
+//     output.begin();
+//     for (auto block = input.block(); !block.empty(); block = input.next()) output.put(block);
+//     input.close();
+//     output.finish();
+//
+// Whatever buffer, marked object or new memory the data is in, the manager sees to it. After a failure close and discard undo
+// what was begun; they may fail in their turn, so no destructor calls them.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "vyr/memory_manager.h"
+
+namespace vyr {
+
+class BlockInput
+{
+public:
+    using Block = std::span<const std::uint8_t>;
+
+    BlockInput(VyrGlobal& world, const VyrBuf& source) : world_{world}, handle_{source.value}, length_{source.length} {}
+
+    void open();
+    Block block() const { return block_; }
+    Block next(); // empty at the end
+
+    // used: octets of the current block that have served. Returns how many are left, and *rest is where; -1 when nobody knows.
+    std::int32_t close(std::uint32_t used = 0, void** rest = nullptr);
+
+private:
+    VyrGlobal& world_;
+    void* handle_;
+    std::uint32_t length_;
+    Block block_;
+    bool isOpen_ = false;
+};
+
+class BlockOutput
+{
+public:
+    // target: a buffer, unless its address is NULL or its length 0. isObject: a marked object.
+    BlockOutput(VyrGlobal& world, VyrBuf& target, bool isObject = false)
+        : world_{world}, target_{target}, isGiven_{isObject || (target.value && target.length != 0)}
+    {
+    }
+
+    void begin();
+    void put(std::uint8_t octet)
+    {
+        while (next_ == end_) flush();
+        *next_++ = octet;
+    }
+    void put(std::span<const std::uint8_t> octets);
+
+    void finish();  // target becomes the result
+    void discard(); // target becomes what it was, or nothing
+
+private:
+    void flush();
+    void setBlock(std::uint8_t* block, std::uint32_t size);
+
+    VyrGlobal& world_;
+    VyrBuf& target_;
+    bool isGiven_;
+    bool isOpen_ = false;
+    void* handle_ = nullptr;
+    std::uint8_t* block_ = nullptr;
+    std::uint8_t* next_ = nullptr;
+    std::uint8_t* end_ = nullptr;
+};
+
+} // namespace vyr
