@@ -49,6 +49,11 @@ VYR_API uint32_t vyrDetermineEncodingLength(VyrGlobal *world, int pdu, const voi
  * cut off, or of indefinite length. The buffer need not hold the whole message. */
 VYR_API uint32_t vyrDetermineMessageLength(VyrGlobal *world, const VyrBuf *buffer);
 
+/* Steps over filler between messages: octets of one value, in encoding or in the decoder input file. Then encoding, unless the
+ * input is the file, begins at the first other octet. 0, or: 6 world is NULL; 11 encoding or its address is; 4 nothing but
+ * filler is left; 85 the file was at its end before. */
+VYR_API int vyrSkipPadBytes(VyrGlobal *world, VyrBuf *encoding, int padOctet);
+
 /* Octets that the last decode consumed. */
 VYR_API uint32_t vyrGetBytesReadByDecoder(VyrGlobal *world);
 
