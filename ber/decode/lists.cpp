@@ -128,15 +128,16 @@ void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_
 {
     if (const auto expected = contents_.count()) {
         limit(*expected);
-        const std::size_t size = sizeOf(std::max(limit_, atLeast), lead);
-        if (size == 0) return readInto(nullptr), finish(nullptr);
-        const Target block{decoder_, cell, size};
+        const std::uint64_t room = std::max(limit_, atLeast);
+        if (lead + room == 0) return readInto(nullptr), finish(nullptr);
+        const Target block{decoder_, cell, sizeOf(room, lead)};
         readInto(block.at() + lead);
         return finish(block.at());
     }
 
     // They are decoded where there is room, and follow each other into the block when all are there.
     Scratch elements{world_};
+    std::uint8_t nothing = 0; // the place of NULLs that take none
     const NotesSince notes{world_};
     const Block outer = decoder_.block;
     elements.extend(lead);
@@ -145,12 +146,12 @@ void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_
         std::uint8_t* const place = elements.extend(type_.count);
         if (before && elements.handle() != before) notes.follow(before, elements.handle());
         decoder_.block = {elements.handle(), elements.data()};
-        return place;
+        return place ? place : &nothing;
     });
     decoder_.block = outer;
 
     const std::size_t size = std::max(elements.size(), sizeOf(atLeast, lead));
-    if (size == 0) return finish(nullptr);
+    if (size == 0 && kept_ == 0) return finish(nullptr);
     const Target block{decoder_, cell, size};
     if (elements.size() != 0) std::memcpy(block.at(), elements.data(), elements.size());
     notes.follow(elements.handle(), decoder_.block.handle);

@@ -119,6 +119,25 @@ TEST(BerDecoderLists, takesNoMoreThanItsElements)
     EXPECT_LT(world.decLength, 100000u);
 }
 
+// The C type of a NULL may be an octet or nothing at all.
+TEST(BerDecoderLists, countsNullsThatTakeNoRoom)
+{
+    inAnyMemory([] {
+        TableBuilder t;
+        const Type nulls = t.sequenceOf(t.null()).as<Counted<std::uint8_t>>();
+        World world(t.pdu(nulls), vyrLinkBer);
+        VyrTypeEntry& list = t.records().types[t.index(nulls)];
+        list.count = 0;
+        t.records().types[list.index].size = 0;
+        for (const char* const input : {"30 06 05 00 05 00 05 00", "30 80 05 00 05 00 05 00 00 00"}) {
+            const auto value = world.decode<Counted<std::uint8_t>>(VYR_BER, hex(input));
+            ASSERT_TRUE(value) << world.message();
+            EXPECT_EQ(value->count, 3u);
+            EXPECT_EQ(world.encode(VYR_BER, *value), hex("30 80 05 00 05 00 05 00 00 00")) << world.message();
+        }
+    });
+}
+
 TEST(BerDecoderLists, readsThousandsOfElements)
 {
     inAnyMemory([] {
