@@ -44,6 +44,10 @@ public:
     void octets(std::span<const std::uint8_t> octets)
     {
         if (octets_.size() + octets.size() > most_) end();
+        for (; octets.size() > most_; octets = octets.subspan(most_)) { // a header may be longer than a part
+            octets_.append(octets.first(most_));
+            end();
+        }
         octets_.append(octets);
     }
     void contents(std::uint32_t length)

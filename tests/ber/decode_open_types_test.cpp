@@ -67,6 +67,13 @@ TEST(BerDecoderAny, splitsLongEncodingsIntoLinkedParts)
         for (const auto* part = *tagged; part; part = part->next) sizes.push_back(part->element.count);
         EXPECT_THAT(sizes, testing::ElementsAre(2048, 2048, 904));
         EXPECT_EQ((*tagged)->next->previous, *tagged);
+
+        world.blockSize = 40; // less than a header may take
+        const auto padded = world.decode<DoubleParts>(VYR_BER, hex("A1 40 04 BC") + Octets(59, 0) + hex("02 01 02"));
+        ASSERT_TRUE(padded) << world.message();
+        sizes.clear();
+        for (const auto* part = *padded; part; part = part->next) sizes.push_back(part->element.count);
+        EXPECT_THAT(sizes, testing::ElementsAre(40, 24));
     });
 }
 
