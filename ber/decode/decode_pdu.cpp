@@ -98,11 +98,15 @@ int DecodeCall::identify(const Call& call, Header header) const
     return static_cast<int>(pdu);
 }
 
-// Without a look at the tag, the type alone tells which form an encoding has. Strings may have either.
+// Without a look at the tag, the type alone tells which form an encoding has. Strings may have either, and so may a type that
+// is kept encoded.
 Header withFormOf(const Decoder& decoder, const VyrTypeEntry& type, Header header)
 {
-    if (decoder.table.tags[type.tagIndex] != 1 || kindInfo(type).isString() || header.indefinite()) return header;
-    return {header.tag(), holdsValues(type.kind) || hasNoTagOfItsKind(type), header.length()};
+    const KindInfo& kind = kindInfo(type);
+    const bool isKept = kind.family == Family::openType && type.kind != VYR_KIND_OPEN_TYPE;
+    if (decoder.table.tags[type.tagIndex] != 1 || kind.isString() || isKept || header.indefinite()) return header;
+    const bool isConstructed = kind.family == Family::structure || kind.isList() || hasNoTagOfItsKind(type);
+    return {header.tag(), isConstructed, header.length()};
 }
 
 void DecodeCall::decode(Call& call)

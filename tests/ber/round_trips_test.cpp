@@ -66,9 +66,9 @@ TEST_F(BerRoundTrips, giveTheSameValue)
     int count = 0;
     inAnyMemory([&] {
         World world(types, vyrLinkBer, vyrLinkBerReal, vyrLinkDer, vyrLinkCer);
-        vyrSetDecodingFlags(&world, IGNORE_DEFER_DECODING);
         for (const Way& way : ways) {
             SCOPED_TRACE(way.name);
+            vyrSetDecodingFlags(&world, IGNORE_DEFER_DECODING | (way.rules == VYR_DER ? IGNORE_PDU_TAG : 0));
             for (const KindSample& sample : kinds_.samples()) {
                 SCOPED_TRACE(sample.name);
                 const VyrTypeEntry& type = innerType(types, sample);
