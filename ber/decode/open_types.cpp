@@ -239,29 +239,26 @@ void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, con
     const VyrTypeEntry& held = contentsType(decoder, type.index);
     const std::uint16_t tag = outermostTag(decoder.table, held);
     const bool isInside = !(type.dataOffset & 1) && !tagsAround(decoder, type).empty();
-    const auto readHeld = [&](auto&& read) {
-        if (isInside) return readInside(decoder, header, read);
-        read(header);
-        return true;
-    };
-
     target.setPdu(type.index);
-    bool isThere;
+
     if (decoder.has(IGNORE_DEFER_DECODING)) {
         decoder.world.frames->type = &held;
-        isThere = readHeld([&](Header inner) {
+        const auto decode = [&](Header inner) {
             if (isInside && tag != 0 && inner.tag() != tag)
                 report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag(), tag));
             decoder.traceOpened();
             target.setDecoded(decoder.wholeValue(held, inner));
-        });
-    } else {
-        isThere = readHeld([&](Header inner) {
-            const bool isReplaced = !isInside && tag != 0 && inner.tag() != tag;
-            const HeaderOctets own = headerWithTag(inner, tag);
-            target.setEncoding(keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
-        });
+        };
+        return isInside ? decoder.inside(header, decode) : decode(header);
     }
+
+    const auto keepHeld = [&](Header inner) {
+        const bool isReplaced = !isInside && tag != 0 && inner.tag() != tag;
+        const HeaderOctets own = headerWithTag(inner, tag);
+        target.setEncoding(keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
+    };
+    if (!isInside) return keepHeld(header);
+    const bool isThere = readInside(decoder, header, keepHeld);
     if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
 }
 

@@ -110,5 +110,23 @@ TEST(BerDecoderDeferred, keepsACompleteEncoding)
     cases.run(IGNORE_DEFER_DECODING);
 }
 
+// A value that is decoded at once must be there, like any other behind a tag.
+TEST(BerDecoderDeferred, missesAValueThatItIsToDecode)
+{
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type deferring = t.sequence<Deferring>(
+        "Deferring", {t.field("before", t.integer().implicitTag(0), &Deferring::before),
+                      t.field("value", t.deferred(t.integer().as<int>()).explicitTag(1), &Deferring::value),
+                      t.field("behind", t.integer().implicitTag(9), &Deferring::behind)});
+    cases.add<Deferring>("there", deferring, "30 0B 80 01 01 A1 03 02 01 05 89 01 02");
+    cases.refuse<Deferring>("empty", deferring, "30 08 80 01 01 A1 00 89 01 02", 5, "D0031S: Inconsistent lengths");
+    cases.refuse<Deferring>("empty, of indefinite length", deferring, "30 0A 80 01 01 A1 80 00 00 89 01 02", 5,
+                            "D0058E: Expected tag, found EOC octets");
+    cases.refuse<Deferring>("two", deferring, "30 0E 80 01 01 A1 06 02 01 05 02 01 06 89 01 02", 5,
+                            "D0031S: Inconsistent lengths");
+    cases.run(IGNORE_DEFER_DECODING);
+}
+
 } // namespace
 } // namespace vyr::test
