@@ -45,7 +45,7 @@ Arena::Fragment* Arena::addBlock(const VyrGlobal& world, std::uint64_t room)
     std::copy_backward(place, end, end + 1);
     *place = newest_;
     totalSize_ += whole;
-    return new (&newest_->first()) Fragment{Fragment::last, newest_->size - fragmentHeaderSize, Block::headerSize, 0};
+    return &newest_->clear();
 }
 
 bool Arena::makeRoomForBlock(const VyrGlobal& world)
@@ -64,23 +64,18 @@ void Arena::release(void* data)
     Fragment* fragment = allocatedFragment(data);
     if (!fragment) return;
     fragment->status = Fragment::free;
-    if (fragment->previous != 0) {
-        Fragment& before = lastReleasedFrom_->at(fragment->previous);
-        if (before.status != Fragment::allocated) {
-            withdraw(before);
-            join(before, *fragment);
-            fragment = &before;
-        }
+    Fragment& previous = fragment->previous();
+    if (fragment->previousSize != 0 && previous.status != Fragment::allocated) {
+        withdraw(previous);
+        join(previous, *fragment);
+        fragment = &previous;
     }
-    // There is one: the last fragment of a block is never allocated.
-    Fragment& next = fragment->next();
-    if (next.status == Fragment::allocated) {
-        next.previous = fragment->offset;
-    } else {
+    Fragment& next = fragment->next(); // there is one: the last fragment of a block is never allocated
+    if (next.status != Fragment::allocated) {
         withdraw(next);
         join(*fragment, next);
-        if (fragment->status != Fragment::last) fragment->next().previous = fragment->offset;
     }
+    if (fragment->status != Fragment::last) fragment->next().previousSize = fragment->size();
     offer(*fragment);
 }
 
@@ -107,8 +102,7 @@ void Arena::clean()
     filledLists_ = 0;
     rover_ = &nothing_;
     for (Block* block = newest_; block; block = block->older) {
-        block->first() = {Fragment::last, block->size - fragmentHeaderSize, Block::headerSize, 0};
-        offer(block->first());
+        offer(block->clear());
     }
 }
 
@@ -120,32 +114,35 @@ void Arena::freeBlocks(const VyrGlobal& world)
 
 // ---- Whose memory it is ----
 
-bool Arena::Block::isSound(const Fragment& fragment) const
+Arena::Fragment& Arena::Block::clear()
 {
-    const std::uint32_t offset = offsetOf(&fragment);
-    if (fragment.offset != offset) return false;
-    const std::uint32_t behind = headerSize + size - offset - fragmentHeaderSize;
-    if (fragment.status == Fragment::last) return fragment.length == behind;
-    const bool known = fragment.status == Fragment::allocated || fragment.status == Fragment::free;
-    return known && std::uint64_t{fragment.length} + fragmentHeaderSize <= behind;
+    return *new (&first()) Fragment{.status = Fragment::last, .length = size - fragmentHeaderSize};
 }
 
-Arena::Fragment* Arena::allocatedFragment(const void* data)
+bool Arena::Block::isSound(Fragment& fragment) const
+{
+    const std::uint64_t left = reinterpret_cast<const unsigned char*>(this) + headerSize + size - fragment.data();
+    if (fragment.status == Fragment::last) return fragment.length == left;
+    const bool isKnown = fragment.status == Fragment::allocated || fragment.status == Fragment::free;
+    return isKnown && std::uint64_t{fragment.length} + fragmentHeaderSize <= left &&
+           fragment.next().previousSize == fragment.size();
+}
+
+Arena::Fragment* Arena::allocatedFragment(void* data)
 {
     Block* const block = blockOf(data);
-    if (!block) return nullptr;
-    const std::uint32_t offset = block->offsetOf(data);
-    if (offset < Block::headerSize + fragmentHeaderSize || offset % 8 != 0) return nullptr;
-    Fragment& fragment = block->at(offset - fragmentHeaderSize);
-    const bool isOne = fragment.status == Fragment::allocated && fragment.offset == offset - fragmentHeaderSize;
-    return isOne ? &fragment : nullptr;
+    if (!block || reinterpret_cast<std::uintptr_t>(data) % 8 != 0) return nullptr;
+    Fragment& fragment = static_cast<Fragment*>(data)[-1];
+    return fragment.status == Fragment::allocated && block->isSound(fragment) ? &fragment : nullptr;
 }
 
+// The block that may hold such a piece.
 Arena::Block* Arena::blockOf(const void* data)
 {
     const auto holds = [data](const Block* block) {
-        const std::size_t offset = reinterpret_cast<std::uintptr_t>(data) - reinterpret_cast<std::uintptr_t>(block);
-        return offset <= block->size;
+        constexpr std::size_t first = Block::headerSize + fragmentHeaderSize;
+        const std::size_t offset = reinterpret_cast<std::uintptr_t>(data) - reinterpret_cast<std::uintptr_t>(block) - first;
+        return offset <= block->size - 2 * fragmentHeaderSize; // the last fragment has a header, too
     };
     if (lastReleasedFrom_ && holds(lastReleasedFrom_)) return lastReleasedFrom_;
     Block** const behind = std::upper_bound(blocks_, blocks_ + blockCount_, data, std::less<const void*>{});

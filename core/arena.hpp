@@ -27,12 +27,14 @@ public:
         };
 
         Status status;
-        std::uint32_t length;   // of the data
-        std::uint32_t offset;   // of this header in its block
-        std::uint32_t previous; // offset of the fragment before it; 0: there is none
+        std::uint32_t length;       // of the data
+        std::uint32_t previousSize; // of the fragment before it, with its header; 0: there is none
+        std::uint32_t unused;
 
+        std::uint32_t size() const { return length + static_cast<std::uint32_t>(sizeof(Fragment)); }
         unsigned char* data() { return reinterpret_cast<unsigned char*>(this + 1); }
         Fragment& next() { return *reinterpret_cast<Fragment*>(data() + length); }
+        Fragment& previous() { return *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(this) - previousSize); }
     };
 
     struct Block
@@ -42,19 +44,12 @@ public:
         Block* older;
         std::uint32_t size; // without the header
 
-        Fragment& at(std::uint32_t offset)
-        {
-            return *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(this) + offset);
-        }
-        std::uint32_t offsetOf(const void* address) const
-        {
-            return static_cast<std::uint32_t>(static_cast<const unsigned char*>(address) -
-                                              reinterpret_cast<const unsigned char*>(this));
-        }
-        Fragment& first() { return at(headerSize); }
+        Fragment& first() { return *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(this) + headerSize); }
 
-        // Whether a fragment's header is as it was written, and so may lead to the next one.
-        bool isSound(const Fragment& fragment) const;
+        Fragment& clear(); // makes it a single fragment, which is free
+
+        // Whether a fragment in the block is in order, so that it may lead to the next one.
+        bool isSound(Fragment& fragment) const;
     };
 
     // What the records count for, whatever they take: programs compare these numbers.
@@ -106,7 +101,7 @@ private:
     void* allocateElsewhere(const VyrGlobal& world, std::size_t size);
     Fragment* addBlock(const VyrGlobal& world, std::uint64_t room);
     bool makeRoomForBlock(const VyrGlobal& world);
-    Fragment* allocatedFragment(const void* data);
+    Fragment* allocatedFragment(void* data);
     Block* blockOf(const void* data);
 
     Fragment* findListed(std::uint32_t length);
@@ -121,7 +116,7 @@ private:
     Block** blocks_ = nullptr;          // by address
     Block* lastReleasedFrom_ = nullptr; // the next release is often from there, too
 
-    Fragment nothing_{Fragment::last, 0, 0, 0};
+    Fragment nothing_{.status = Fragment::last};
     Fragment* rover_ = &nothing_;
 
     // The list of a size holds fragments from 2^(size - 1) to 2^size - 1 octets long.
@@ -132,11 +127,13 @@ private:
 // Leaves a fragment just long enough for a piece, and returns what remains of it.
 inline Arena::Fragment& Arena::cut(Fragment& fragment, std::uint32_t taken)
 {
-    const Fragment whole = fragment;
-    fragment = {Fragment::allocated, taken - fragmentHeaderSize, whole.offset, whole.previous};
-    Fragment& rest = fragment.next();
-    rest = {whole.status, whole.length - taken, whole.offset + taken, whole.offset};
-    if (rest.status != Fragment::last) rest.next().previous = rest.offset;
+    Fragment& rest = *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(&fragment) + taken);
+    rest.status = fragment.status;
+    rest.length = fragment.length - taken;
+    rest.previousSize = taken;
+    if (rest.status != Fragment::last) rest.next().previousSize = rest.size();
+    fragment.status = Fragment::allocated;
+    fragment.length = taken - fragmentHeaderSize;
     return rest;
 }
 

@@ -1,5 +1,6 @@
 #include "vyr/convert.h"
 
+#include <cstring>
 #include <optional>
 #include <span>
 
@@ -46,6 +47,10 @@ int convertMemory(VyrGlobal& world, const DataPlace& from, const DataPlace& to)
     }
     output = {static_cast<std::uint32_t>(size), place};
 
+    if (from.form == to.form) {
+        std::memmove(place, from.buffer.value, static_cast<std::size_t>(size));
+        return 0;
+    }
     FormReader reader{from.form};
     FormWriter writer{to.form};
     const auto put = [&](std::uint8_t character) { *place++ = character; };

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "vyr/convert.h"
 #include "vyr/values.h"
@@ -15,6 +16,27 @@
 namespace vyr {
 
 using DataForm = VyrDataForm;
+
+inline constexpr std::string_view base64Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+// What an octet is in a base64 text: the value of a digit, or one of the names.
+struct Base64Meaning
+{
+    enum : std::uint8_t
+    {
+        padding = 64,
+        passedOver, // white space, control characters and all that is no ASCII may stand anywhere
+        noDigit
+    };
+    static constexpr auto of = [] {
+        std::array<std::uint8_t, 256> meanings;
+        meanings.fill(passedOver);
+        for (int character = '+'; character <= 'z'; ++character) meanings[character] = noDigit;
+        for (std::uint8_t value = 0; value < base64Digits.size(); ++value) meanings[base64Digits[value]] = value;
+        meanings['='] = padding;
+        return meanings;
+    }();
+};
 
 class FormReader
 {
@@ -68,6 +90,25 @@ private:
     std::uint32_t bits_ = 0;
 };
 
+// Groups of four characters hold three octets; "xx==" holds one, "xxx=" two, and either ends the data.
+inline int FormReader::takeBase64(std::uint8_t character)
+{
+    const std::uint8_t meaning = Base64Meaning::of[character];
+    if (meaning == Base64Meaning::passedOver || ended_) return nothing;
+    const bool isPadding = meaning == Base64Meaning::padding;
+    if (meaning == Base64Meaning::noDigit || (isPadding && taken_ == 1) || (!isPadding && padded_)) return invalid;
+
+    bits_ = bits_ << 6 | (meaning & 0x3F); // padding in front of a group counts as 0
+    taken_ = (taken_ + 1) % 4;
+    if (isPadding && taken_ != 1) {
+        padded_ = true;
+        ended_ = taken_ == 0;
+        return nothing;
+    }
+    constexpr int unused[] = {0, 0, 4, 2}; // low bits that belong to the next octet
+    return taken_ == 1 ? nothing : static_cast<std::uint8_t>(bits_ >> unused[taken_]);
+}
+
 class FormWriter
 {
 public:
@@ -101,8 +142,7 @@ private:
     template <class Out>
     void putDigit(std::uint32_t digit, Out&& out)
     {
-        out(form_ == VYR_FORM_HEX ? "0123456789ABCDEF"[digit & 0xF]
-                                  : "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"[digit & 0x3F]);
+        out(form_ == VYR_FORM_HEX ? "0123456789ABCDEF"[digit & 0xF] : base64Digits[digit & 0x3F]);
     }
 
     DataForm form_;
