@@ -65,7 +65,7 @@ public:
     void* allocate(const VyrGlobal& world, std::size_t size)
     {
         const std::size_t taken = sizeWithHeader(size);
-        if (size > rover_->length || taken > rover_->length) [[unlikely]]
+        if (taken > rover_->length || taken < size) [[unlikely]] // the second: too large to be rounded
             return allocateElsewhere(world, size);
         Fragment& fragment = *rover_;
         rover_ = &cut(fragment, static_cast<std::uint32_t>(taken));
@@ -128,10 +128,13 @@ private:
 inline Arena::Fragment& Arena::cut(Fragment& fragment, std::uint32_t taken)
 {
     Fragment& rest = *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(&fragment) + taken);
-    rest.status = fragment.status;
     rest.length = fragment.length - taken;
     rest.previousSize = taken;
-    if (rest.status != Fragment::last) rest.next().previousSize = rest.size();
+    rest.status = Fragment::last;
+    if (fragment.status != Fragment::last) {
+        rest.status = Fragment::free;
+        rest.next().previousSize = rest.size();
+    }
     fragment.status = Fragment::allocated;
     fragment.length = taken - fragmentHeaderSize;
     return rest;
