@@ -112,6 +112,19 @@ TEST(Compare, LargeSetsInAnyOrder)
     EXPECT_EQ(compareSets(a, b), 0);
 }
 
+TEST(Compare, SetsWithZerosHeldInTwoWays)
+{
+    TableBuilder types;
+    using Integer = Counted<const std::uint8_t>;
+    using List = Varying<Integer, 2>;
+    types.pdu(types.setOf(types.integer()).as<List>());
+    World world(types);
+    const Integer five = pointingTo<const std::uint8_t>("\5");
+    const List a{2, {{0, nullptr}, five}};
+    const List b{2, {five, pointingTo<const std::uint8_t>({"\0", 1})}};
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+}
+
 TEST(Compare, NoMemoryForALargeSet)
 {
     const BlockManager::InUse manager;

@@ -80,6 +80,7 @@ void Digest::add(const Value& value)
         case Family::hugeInteger: {
             const Piece piece = onlyPiece(value, Form::pointer);
             const HugeInteger integer{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+            if (integer == HugeInteger{}) return; // no octets are a 0 as well
             const HugeInteger minimal = integer.minimal();
             return octets(minimal.octets.data(), minimal.octets.size());
         }
