@@ -125,6 +125,9 @@ public:
         return structure(Asn1::characterString, 29, name, shapeOf<T>);
     }
 
+    // For values that no C++ type describes, such as those of a fuzzer. The shape must outlive the table.
+    Type structure(Asn1 asn1, int universalTag, std::string_view name, const Shape& shape);
+
     // Short for types of a line.
     template <class T>
     Type sequence(std::string_view name, std::initializer_list<Field> fields)
@@ -233,7 +236,6 @@ private:
         return static_cast<std::uint32_t>(std::bit_cast<std::ptrdiff_t>(member)); // that is what a pointer to a member holds
     }
 
-    Type structure(Asn1 asn1, int universalTag, std::string_view name, const Shape& shape);
     Type list(Asn1 asn1, int universalTag, const Type& element, std::string_view elementName);
     Type unknownAdditions();
     Type unknownAlternative();

@@ -16,10 +16,10 @@ Type Type::heldIn(const Shape& shape) const
     return type;
 }
 
-Type Type::fields(std::initializer_list<Field> fields) const
+Type Type::fields(std::vector<Field> fields) const
 {
     if (parts->isComplete) cannot(name + " gets its components twice");
-    parts->fields = fields;
+    parts->fields = std::move(fields);
     parts->isComplete = true;
     if (parts->automaticTags) tagAutomatically(parts->fields);
     return *this;

@@ -88,7 +88,7 @@ public:
     }
 
     // The components or alternatives of a type that was begun without.
-    Type fields(std::initializer_list<Field> fields) const;
+    Type fields(std::vector<Field> fields) const;
 
     Type named(std::string_view name) const; // a name string, attributes included
     Type implicitTag(Tag tag) const;

@@ -1,0 +1,18 @@
+// Encodings for random types: mostly right, so that they lead deep into a decoder, and now and then a little wrong.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "fuzz/random.hpp"
+#include "vyr/control_table.h"
+
+namespace vyr::fuzz {
+
+// In BER, of a value of the type.
+std::vector<std::uint8_t> randomBer(const VyrControlTable& table, const VyrTypeEntry& type, Random& random);
+
+// Changes, drops or repeats some octets.
+void damage(std::vector<std::uint8_t>& octets, Random& random);
+
+} // namespace vyr::fuzz
