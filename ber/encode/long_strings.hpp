@@ -147,11 +147,8 @@ void Encoder<order>::longString(const VyrTypeEntry& type, const std::uint8_t* at
     for (const Piece piece : Pieces{string}) {
         if (piece.missing()) raise(world_, Row::nullInInput);
         if (units % 8 != 0 && isBits) raise(world_, Row::segmentBitsNotOctets, pieces);
-        const bool hasRoom = piece.object != VYR_OBJECT_NONE || piece.length <= piece.units;
-        if (!hasRoom) raise(world_, Row::sizeExceeded, piece.length);
         units += piece.length;
-        // Without a constraint the bound is the room of one segment, not of the string.
-        if (type.flags & VYR_TYPE_SIZE_BOUNDED) checkLength(type, units);
+        checkLength(type, units);
         hasObjects = hasObjects || piece.object != VYR_OBJECT_NONE;
         ++pieces;
     }

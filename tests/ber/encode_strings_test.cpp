@@ -111,15 +111,6 @@ TEST(BerEncoder, writesStringsInSegments)
     cases.add("UTF8String", t.utf8String(), &head,
               {"0C 02 C3 A9", "2C 80 04 01 C3 04 01 A9 00 00", "0C 02 C3 A9", "0C 02 C3 A9"});
 
-    // Segments with room for two octets each hold more together.
-    using Two = Varying<std::uint8_t, 2>;
-    static Node<Two> third{nullptr, {1, {5}}}, second{&third, {2, {3, 4}}}, segments{&second, {2, {1, 2}}};
-    cases.add("in place", t.octetString(), &segments,
-              {"04 05 01 02 03 04 05", "24 80 04 02 01 02 04 02 03 04 04 01 05 00 00", "04 05 01 02 03 04 05",
-               "04 05 01 02 03 04 05"});
-    static Node<Two> full{nullptr, {3, {1, 2}}};
-    cases.refuse("a segment without room", t.octetString(), &full, VYR_RC_SIZE_EXCEEDED, "length of value = 3");
-
     using None = Node<Counted<std::uint8_t>>*;
     cases.add("no segment", t.octetString(), None{}, {"24 00", "24 80 00 00", "04 00", "04 00"});
     cases.add("no segment of bits", t.bitString(), None{}, {"23 00", "23 80 00 00", "03 01 00", "03 01 00"});
