@@ -190,6 +190,10 @@ TEST(Convert, FailuresBetweenBlocks)
     EXPECT_EQ(vyrConvertData(&world, &input, VYR_FORM_BINARY, &output, VYR_FORM_HEX), VYR_RC_BUFFER_TOO_SMALL);
     EXPECT_STREQ(vyrGetErrMsg(&world), "Output buffer too small at input position 4.\n");
 
+    VyrBuf none{7, nullptr};
+    EXPECT_EQ(vyrConvertData(&world, &input, VYR_FORM_HEX, &none, VYR_FORM_BINARY), VYR_RC_INVALID_ENCODING);
+    EXPECT_EQ(none.length, 0u);
+
     world.blockSize = 11;
     EXPECT_EQ(world.convert(input, VYR_FORM_BINARY, VYR_FORM_HEX),
               "18 Failed to allocate memory due to too small 'vyrblock' value.  Input position 0.\n");
