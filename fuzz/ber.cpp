@@ -2,6 +2,7 @@
 // same value.
 //
 // An input begins with the seed of the types (4 octets) and an octet of options; the encoding follows.
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
@@ -46,16 +47,37 @@ int decode(VyrGlobal& world, std::span<const std::uint8_t> octets, void*& value)
     return vyrDecode(&world, &number, &input, &value);
 }
 
-void encodeAgain(VyrGlobal& world, const void* value, std::uint32_t rules)
+// Encodings of the world's memory manager.
+class Encoding
+{
+public:
+    Encoding(VyrGlobal& world, const void* value) : world_{world}, code_{vyrEncode(&world, pdu, value, &buffer_)} {}
+    ~Encoding() { vyrFreeBuf(&world_, buffer_.value); }
+    Encoding(const Encoding&) = delete;
+    Encoding& operator=(const Encoding&) = delete;
+
+    explicit operator bool() const { return code_ == 0; }
+    std::span<const std::uint8_t> octets() const { return {buffer_.value, buffer_.length}; }
+
+private:
+    VyrGlobal& world_;
+    VyrBuf buffer_{};
+    int code_;
+};
+
+// isOwn: the value keeps to all rules of the standard, so its encoding must decode.
+void encodeAgain(VyrGlobal& world, const void* value, std::uint32_t rules, bool isOwn)
 {
     vyrSetEncodingRules(&world, rules);
-    VyrBuf encoding{};
-    if (vyrEncode(&world, pdu, value, &encoding) != 0) return; // decoders accept more than encoders write
+    const Encoding first{world, value};
+    if (!first) return; // decoders accept more than encoders write
     void* again = nullptr;
-    require(world, decode(world, {encoding.value, encoding.length}, again) == 0, "can't decode our own encoding", rules);
-    require(world, vyrCmpValue(&world, pdu, value, again) == 0, "another value comes back", rules);
+    const bool isDecoded = decode(world, first.octets(), again) == 0;
+    require(world, isDecoded || !isOwn, "can't decode our own encoding", rules);
+    if (!isDecoded) return;
+    const Encoding second{world, again};
+    require(world, second && std::ranges::equal(first.octets(), second.octets()), "another value comes back", rules);
     vyrFreePDU(&world, pdu, again);
-    vyrFreeBuf(&world, encoding.value);
 }
 
 struct Types
@@ -113,7 +135,7 @@ int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
     vyrSetEncodingRules(&world, VYR_BER);
     void* value = nullptr;
     if (decode(world, {data + headerSize, size - headerSize}, value) == 0) {
-        for (const std::uint32_t rules : {VYR_BER, VYR_DER, VYR_CER}) encodeAgain(world, value, rules);
+        for (const std::uint32_t rules : {VYR_BER, VYR_DER, VYR_CER}) encodeAgain(world, value, rules, !(options & relaxed));
         vyrFreePDU(&world, pdu, value);
     } else if (value) {
         std::abort();
