@@ -5,7 +5,7 @@
 //                bits 28-26  a list: the number of its characters + 2
 //                bit 25      what comes before this node follows it at once
 //                bits 15-0   how many words further on stands what comes after this node; 0: nothing
-//     characters one; first and last; all of the list
+//     characters one; first and last; all of the list, and one more word behind them
 #include "core/wide_alphabet.hpp"
 
 #include <algorithm>
@@ -44,7 +44,8 @@ public:
     std::optional<Node> before() const
     {
         if (!(*header_ >> 25 & 1)) return std::nullopt;
-        return Node{characters().data() + characters().size(), words_ != header_};
+        const bool isList = *header_ >> 30 == 2;
+        return Node{characters().data() + characters().size() + isList, words_ != header_};
     }
     std::optional<Node> after() const
     {

@@ -69,5 +69,18 @@ TEST(WideAlphabet, MayLeaveOutThePositions)
     EXPECT_FALSE(alphabetContains(short_.data(), 'b'));
 }
 
+// A list has a word behind its characters, and only then comes what stands before it in the alphabet.
+TEST(WideAlphabet, FindsWhatStandsBeforeAList)
+{
+    const Words withPositions{1, list | 5u << 26 | hasBefore, 'd', 'f', 'h', 0, 0, 0, 'a'};
+    EXPECT_EQ(vyrCharByIndex(withPositions.data(), 0), std::uint32_t{'a'});
+    EXPECT_EQ(vyrIndexByChar(withPositions.data(), 'a'), 0u);
+    EXPECT_EQ(written(withPositions), (Words{'a', 'd', 'f', 'h'}));
+
+    const Words without{0xFFFFFFFF, list | 5u << 26 | hasBefore, 'd', 'f', 'h', 0, 0, 'a'};
+    EXPECT_TRUE(alphabetContains(without.data(), 'a'));
+    EXPECT_FALSE(alphabetContains(without.data(), 'b'));
+}
+
 } // namespace
 } // namespace vyr
