@@ -82,12 +82,16 @@ template <class Contains>
 bool allIn(Check& check, const Value& string, const Contains& contains)
 {
     Characters characters{string};
-    std::optional<std::uint32_t> character;
-    do {
-        character = characters.next();
-    } while (character && contains(*character));
-    const bool areAll = !character && !characters.malformed();
-    return check.answer(areAll, Row::badCharacter, character ? *character : std::uint32_t{'?'});
+    std::uint32_t last = 0;
+    bool areAll = true;
+    while (areAll) {
+        const std::optional<std::uint32_t> character = characters.next();
+        if (!character) break;
+        last = *character;
+        areAll = contains(last);
+    }
+    if (characters.malformed()) return check.answer(false, Row::badCharacter, std::uint32_t{'?'});
+    return check.answer(areAll, Row::badCharacter, last);
 }
 
 } // namespace
