@@ -21,7 +21,8 @@ void Check::leave(Row row, Detail detail)
     // What lies inside the value in hand is gone by the time that its list has failed.
     steps_ = 0;
     if (world.frames == outside) return;
-    for (const VyrFrame* frame = world.frames; frame && steps_ < path_.size(); frame = frame->parent) {
+    for (const VyrFrame* frame = world.frames; frame; frame = frame->parent) {
+        if (steps_ + 1 == path_.size()) frame = outside; // a long way loses its middle
         path_[steps_++] = *frame;
         if (frame == outside) return;
     }

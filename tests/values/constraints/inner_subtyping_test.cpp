@@ -122,5 +122,32 @@ TEST_F(InnerSubtyping, IsNamedInMessages)
               "field 'age' (type: INTEGER) of element #2 (type: Person) of field 'all' (type: SEQUENCE OF)");
 }
 
+// Lists in lists, each of one element, with a number at the bottom.
+template <int depth>
+struct Nested
+{
+    using List = Counted<typename Nested<depth - 1>::List>;
+    static inline List list{1, &Nested<depth - 1>::list};
+};
+template <>
+struct Nested<0>
+{
+    using List = Int;
+    static inline Int list = 9;
+};
+
+TEST_F(InnerSubtyping, IsNamedHoweverDeepItLies)
+{
+    constexpr int depth = 20;
+    Type list = t.integer();
+    Constraint constraint = range(1, 5);
+    for (int i = 0; i < depth; ++i) {
+        list = t.sequenceOf(list);
+        constraint = withComponent(constraint);
+    }
+    const std::string path = pathOf(list.constrained(constraint), Nested<depth>::list);
+    EXPECT_TRUE(path.starts_with("element #1 (type: INTEGER) of element #1 (type: SEQUENCE OF) of")) << path;
+}
+
 } // namespace
 } // namespace vyr::test
