@@ -231,7 +231,8 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     OpenTypeParts parts = openTypeParts(value);
     if (isEncoded(parts) || isOpenType(*type)) return true;
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
-    if (check.caller == CheckFor::decoder && (parts.pdu != 0 || parts.decoded) && width != 0) {
+    if (check.caller == CheckFor::decoder && parts.pdu == 0 && !parts.decoded) return true;
+    if (check.caller == CheckFor::decoder && width != 0) {
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }

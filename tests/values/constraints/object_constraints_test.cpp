@@ -1,3 +1,4 @@
+#include "core/errors.hpp"
 #include "tests/values/constraints/verdict.hpp"
 
 namespace vyr::test {
@@ -114,6 +115,13 @@ TEST_F(InformationObjects, AreNotNeededForAFixedType)
     EXPECT_EQ(check(holding(smallPdu, &good_), fixedPdu), 0);
     EXPECT_EQ(check(holding(smallPdu, &bad_), fixedPdu), VYR_RC_RANGE_UNSIGNED);
     EXPECT_EQ(check(holding(integerPdu, &integer_), fixedPdu), VYR_RC_TYPE_CONSTRAINT);
+
+    // A decoder may have met an open type without contents.
+    World world(t, vyrLinkConstraint);
+    world.callerIsDecoder = 1;
+    world.errorRoutine = failSilently;
+    const VyrOpenTypeValue empty{};
+    EXPECT_EQ(vyrConstrain(&world, fixedPdu, &empty, nullptr), 0);
 }
 
 // The violation is found at the end of the message, and belongs to the component.
