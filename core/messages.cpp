@@ -103,8 +103,22 @@ void addCharacter(MessageText& message, std::uint64_t character)
 
 const VyrControlTable* tableOf(const VyrGlobal& world) { return world.walkTable ? world.walkTable : world.controlTable; }
 
+// Constraints look at a duration as if it were a SEQUENCE, for which the table may have no names.
+std::string_view partOfDuration(const VyrFrame& frame)
+{
+    static constexpr std::string_view parts[] = {"years", "months",  "weeks",   "days",
+                                                 "hours", "minutes", "seconds", "fractional-part"};
+    static constexpr std::string_view partsOfFraction[] = {"number-of-digits", "fractional-value"};
+    const auto isTime = [](const VyrFrame* value) { return value && value->type && value->type->kind == VYR_KIND_TIME; };
+    const auto part = static_cast<std::size_t>(frame.number - 1);
+    if (isTime(&frame)) return part < std::size(parts) ? parts[part] : "";
+    return isTime(frame.parent) && part < std::size(partsOfFraction) ? partsOfFraction[part] : "";
+}
+
 std::string_view nameOfField(const VyrGlobal& world, const VyrFrame& frame)
 {
+    if (frame.field)
+        if (const std::string_view part = partOfDuration(frame); !part.empty()) return part;
     const VyrControlTable* const table = tableOf(world);
     const char* const name = frame.field && table ? fieldName(*table, *frame.field) : nullptr;
     return name ? name : std::string_view{};

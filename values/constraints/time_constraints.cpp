@@ -67,10 +67,15 @@ bool readDuration(Check& check, std::string_view text, VyrDuration& duration)
     return reader.readDuration(duration) && reader.atEnd();
 }
 
-// Durations compare only when they end with the same part: 90 minutes are neither more nor less than one hour.
+// Durations compare only when they end with the same part, and both or neither with a fraction of it: 90 minutes are neither
+// more nor less than one hour.
 bool areComparable(const VyrDuration& a, const VyrDuration& b)
 {
-    return (a.flags & -a.flags) == (b.flags & -b.flags) && a.fractionDigits == b.fractionDigits;
+    const auto lastPart = [](const VyrDuration& duration) {
+        const std::uint32_t parts = duration.flags & ~VYR_DURATION_FRACTION;
+        return parts & -parts;
+    };
+    return lastPart(a) == lastPart(b) && a.fractionDigits == b.fractionDigits;
 }
 
 int orderOf(const VyrDuration& a, const VyrDuration& b)

@@ -177,6 +177,8 @@ TEST_F(TimeConstraints, Ranges)
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H0M", "PT2H0M"}), "PT1H30M"), "");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H0M", "PT2H0M"}), "PT2H1M"), ", value = 'PT2H1M'");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H", "PT2H"}), "PT90M"), ", value = 'PT90M'");
+    EXPECT_EQ(judge(range(ConstraintKind::range, {"PT0.5H", "PT2.5H"}), "PT1.5H"), "");
+    EXPECT_EQ(judge(range(ConstraintKind::range, {"PT0.5H", "PT2.5H"}), "PT1.5M"), ", value = 'PT1.5M'");
 }
 
 TEST_F(TimeConstraints, NumbersOfRecurrences)
@@ -206,6 +208,43 @@ TEST_F(TimeConstraints, PartsOfDurations)
     };
     EXPECT_EQ(judge(parts(withSomeComponents({{"years", Rule::none, range(1, 2)}})), "P2Y"), "");
     EXPECT_EQ(judge(parts(withSomeComponents({{"years", Rule::none, range(1, 2)}})), "P3Y"), ", value = 3");
+}
+
+// The names are those of the standard, whatever the table says.
+TEST_F(TimeConstraints, NameThePartsOfDurations)
+{
+    struct Fraction
+    {
+        std::uint32_t digits, value;
+    };
+    struct Parts
+    {
+        std::uint32_t flags, years, others[6];
+        Fraction fraction;
+    };
+    static_assert(sizeof(Parts) == sizeof(VyrDuration));
+    TableBuilder t;
+    const Type number = t.integer();
+    const Type fraction =
+        t.sequence<Fraction>("", {t.field("a", number, &Fraction::digits), t.field("b", number, &Fraction::value)});
+    const Type type = t.sequence<Parts>(
+        "", {t.field("y", number, &Parts::years), t.field("m", number, &Parts::years), t.field("w", number, &Parts::years),
+             t.field("d", number, &Parts::years), t.field("h", number, &Parts::years), t.field("n", number, &Parts::years),
+             t.field("s", number, &Parts::years), t.field("f", fraction, &Parts::fraction)});
+    const auto pathOf = [&](const Constraint& constraint, const char* text) {
+        const Constraint parts{ConstraintKind::timeDuration, [&](TableBuilder&, const VyrTypeEntry&) {
+                                   return std::uintptr_t{t.index(type.constrained(constraint))};
+                               }};
+        t.flags(VYR_TABLE_CONSTRAINTS).pdu(t.time().as<const char*>().constrained(parts));
+        World world(t, vyrLinkBer, vyrLinkConstraint);
+        world.encode(VYR_BER, text, t.pduCount());
+        return world.message();
+    };
+    const std::string years = pathOf(withSomeComponents({{"y", Rule::none, range(1, 2)}}), "P3Y");
+    EXPECT_NE(years.find("field 'years' (type: INTEGER)"), years.npos) << years;
+    const Constraint oneDigit = withSomeComponents({{"a", Rule::none, range(1, 1)}});
+    const std::string digits = pathOf(withSomeComponents({{"f", Rule::none, oneDigit}}), "PT1.55S");
+    EXPECT_NE(digits.find("field 'number-of-digits' (type: INTEGER) of field 'fractional-part'"), digits.npos) << digits;
 }
 
 } // namespace
