@@ -129,7 +129,6 @@ constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VY
 
 // Whether a value meets a list of nodes. For checks that bring lists of their own, such as WITH COMPONENTS.
 bool meetsList(Check& check, const Operand& operand, std::size_t list);
-bool meetsNode(Check& check, const Operand& operand, const VyrConstraintNode& node); // one node alone, whatever its operator
 
 // How the answers of a list's nodes combine. Between them it turns Check::negated as EXCEPT demands.
 //

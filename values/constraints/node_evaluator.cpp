@@ -127,12 +127,6 @@ bool allowsAll(const Check& check, const Operand& operand, const VyrConstraintNo
 
 } // namespace
 
-bool meetsNode(Check& check, const Operand& operand, const VyrConstraintNode& node)
-{
-    NodeCheck* const nodeCheck = checkFor(check, node);
-    return !nodeCheck || nodeCheck(check, operand, node);
-}
-
 bool meetsList(Check& check, const Operand& operand, std::size_t list)
 {
     Combination combination{check};

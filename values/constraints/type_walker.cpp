@@ -213,7 +213,9 @@ private:
         if (!isConstrained(list.type) || list.type.flags & VYR_TYPE_EXTENSIBLE) return true;
         const VyrConstraintNode* node = &firstNode(list.type.constraint);
         while (kindOf(*node) == ConstraintKind::nested) node = &firstNode(indexIn(*node));
-        return kindOf(*node) != ConstraintKind::size || meetsNode(check_, operand, *node);
+        if (kindOf(*node) != ConstraintKind::size) return true;
+        check_.begin();
+        return checkSize(check_, operand, *node);
     }
 
     const VyrConstraintNode& firstNode(std::size_t list) const { return table_.constraints[skipMarkers(table_, list)]; }

@@ -244,5 +244,19 @@ TEST(ConstraintChecks, OfTheApplicationWorkAlone)
     EXPECT_EQ(world.message(), "E0060S: User constraint function returns error -3; check PDU #1 'INTEGER'.\n");
 }
 
+// A list in place of a length that its SIZE refuses has no elements that could be trusted.
+TEST(ConstraintChecks, OfTheApplicationPassOverElementsOfAWrongNumber)
+{
+    pointerTbl.constrain = nullptr;
+    TableBuilder t;
+    const Type natural = t.integer().constrained(notNegative);
+    t.flags(VYR_TABLE_CONSTRAINTS).pdu(t.sequenceOf(natural).constrained(sizeIs(value(1) | value(3))).as<Varying<Int, 3>>());
+    World world(t, vyrLinkBer, vyrLinkUserConstraint);
+    world.encode(VYR_BER, Varying<Int, 3>{3, {1, -1, 1}});
+    EXPECT_EQ(world.code(), VYR_RC_CONSTRAINT_VIOLATED);
+    world.encode(VYR_BER, Varying<Int, 3>{2, {1, -1}});
+    EXPECT_EQ(world.code(), 0) << world.message();
+}
+
 } // namespace
 } // namespace vyr::test
