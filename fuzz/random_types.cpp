@@ -33,7 +33,7 @@ Type RandomTypes::make(int depth)
         type = hasNoTag(type) || random_.chance(20) ? type.explicitTag(static_cast<int>(i))
                                                     : type.implicitTag(static_cast<int>(i));
         Field field;
-        field.name = "f" + std::to_string(i);
+        field.name = std::string{"f"}.append(std::to_string(i));
         field.flags = VYR_FIELD_NAMED;
         field.offset = isChoice ? 8 : size;
         if (!isChoice && (i >= firstAddition || random_.chance(30))) {
@@ -50,7 +50,8 @@ Type RandomTypes::make(int depth)
     const Shape& shape = keep({Form::structure, size, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
     constexpr Asn1 kinds[] = {Asn1::choice, Asn1::set, Asn1::sequence, Asn1::sequence};
     constexpr int tags[] = {0, 17, 16, 16};
-    return table_.structure(kinds[what], tags[what], "T" + std::to_string(shapes_.size()), shape).fields(std::move(fields));
+    return table_.structure(kinds[what], tags[what], std::string{"T"}.append(std::to_string(shapes_.size())), shape)
+        .fields(std::move(fields));
 }
 
 Type RandomTypes::part(int depth)
