@@ -69,11 +69,9 @@ void Decoder::traceSimple(const TracedElement& element, std::uint8_t* place)
 {
     const bool isApart = Target::needsBlock(element.type, place);
     void* const own = !place ? root : isApart ? load<void*>(place) : nullptr;
-    const void* const walked = own ? own : block.handle;
-    const void* const start = memory::beginValueWalk(world, walked, element.type.size);
-    const auto* const at = static_cast<const std::uint8_t*>(own ? start : isApart ? nullptr : place);
+    const Walked walked{world, own ? own : block.handle, element.type.size};
+    const std::uint8_t* const at = own ? walked.at() : isApart ? nullptr : place;
     trace->simple(element, Value{world, element.type, at}, std::exchange(leftOut, 0));
-    memory::endValueWalk(world, walked);
 }
 
 void Decoder::traceKept(const VyrTypeEntry& type, Header header, void* block, std::uint32_t length)

@@ -2,6 +2,10 @@
 //
 //     const Locked node{world, handle};
 //     store<void*>(node.at(), nullptr);
+//
+// And a whole value, with all its parts, readable for as long.
+//
+//     const Walked walked{world, value, size};
 #pragma once
 
 #include <cstdint>
@@ -34,6 +38,28 @@ private:
     VyrGlobal& world_;
     void* handle_;
     std::uint8_t* at_;
+};
+
+class Walked
+{
+public:
+    Walked(VyrGlobal& world, const void* value, std::uint32_t size)
+        : world_{world}, value_{value}, at_{static_cast<const std::uint8_t*>(memory::beginValueWalk(world, value, size))}
+    {
+    }
+    Walked(const Walked&) = delete;
+    Walked& operator=(const Walked&) = delete;
+    ~Walked()
+    {
+        if (!memory::plainHandles(world_)) quietly(world_, [&] { memory::endValueWalk(world_, value_); });
+    }
+
+    const std::uint8_t* at() const { return at_; }
+
+private:
+    VyrGlobal& world_;
+    const void* value_;
+    const std::uint8_t* at_;
 };
 
 } // namespace vyr

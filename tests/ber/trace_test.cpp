@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/all_kinds.hpp"
+#include "tests/support/block_manager.hpp"
 #include "tests/support/printed_by.hpp"
 #include "tests/support/world.hpp"
 
@@ -248,6 +249,24 @@ TEST(BerTracesOfAllKinds, areTheSameForEncodingAndDecoding)
         }
         EXPECT_GT(compared, kinds.samples().size());
     });
+}
+
+// BlockManager sees what a trace that failed has left open.
+TEST_F(BerTraces, leaveNothingBehindWhenMemoryIsShort)
+{
+    const BlockManager::InUse manager;
+    World world(types, vyrLinkBer);
+    world.printStream = nullptr;
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    const Octets encoding = world.encode(VYR_BER, record);
+    bool wasReached = true;
+    for (long n = 1; wasReached; ++n) {
+        BlockManager::failAt = n;
+        const auto decoded = world.decode<Record>(VYR_BER, encoding);
+        wasReached = BlockManager::failAt == 0;
+        BlockManager::failAt = 0;
+        ASSERT_EQ(world.code(), wasReached ? VYR_RC_OUT_OF_MEMORY : 0) << n << ": " << world.message();
+    }
 }
 
 // While it prints its messages a decoder goes on after errors. What it has then of a value can be shown.

@@ -3,6 +3,7 @@
 
 #include "core/call.hpp"
 #include "core/library.hpp"
+#include "core/model/locked.hpp"
 #include "core/text_out.hpp"
 #include "core/undo.hpp"
 #include "values/constraints/type_walker.hpp"
@@ -43,11 +44,9 @@ int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTabl
     const Restore walkTable{world.walkTable, table ? table : world.controlTable};
     const VyrTypeEntry* const type = findType(world, *world.walkTable, pdu);
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
-    const auto size = static_cast<std::uint32_t>(placeSize(*type));
-    const void* const place = memory::beginValueWalk(world, value, size);
+    const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type))};
     const Restore internalFlags{world.internalFlags, world.internalFlags & ~std::uint32_t{VYR_IF_LINKED_COPY}};
-    runCheck(world, *type, static_cast<const std::uint8_t*>(place), flagsOf(world), functions);
-    memory::endValueWalk(world, value);
+    runCheck(world, *type, place.at(), flagsOf(world), functions);
     return 0;
 }
 

@@ -19,6 +19,19 @@ TEST(ValueRange, OfIntegers)
     EXPECT_EQ(judge(integer.constrained(range(0, 10).except(range(3, 5))), Int{6}), "ok");
 }
 
+TEST(ValueRange, EndsCallsInAnyMemory)
+{
+    TableBuilder t;
+    t.flags(VYR_TABLE_CONSTRAINTS).pdu(t.integer().range(0, 10).as<Int>());
+    inAnyMemory([&] {
+        World world(t, vyrLinkBer, vyrLinkConstraint);
+        const Int eleven = 11;
+        EXPECT_EQ(vyrCheckConstraints(&world, 1, &eleven), VYR_RC_RANGE_SIGNED);
+        EXPECT_FALSE(world.decode<Int>(VYR_BER, hex("02 01 0B")));
+        EXPECT_EQ(world.code(), VYR_RC_CONSTRAINT_VIOLATED);
+    });
+}
+
 // The bounds are held as the included type holds its values.
 TEST(ValueRange, OfAnotherType)
 {
