@@ -17,11 +17,13 @@ extern "C" {
 
 /* 0 when the value meets the constraints of its type and of all its parts, or when the table has none. Else the code of the
  * constraint that it breaks (66 to 83, 100, 122, 123; 17 for those without a code of their own), or: 6 world is NULL; 3 no such
- * PDU; 11 a NULL pointer in the value; 14 a memory fault. With VYR_API_CONSTRAINT_PATHS vyrGetErrMsg then tells the place in
- * numbers: "5.2.3" is the third element of the second component of PDU 5. */
+ * PDU; 11 a NULL pointer in the value; 14 a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS.
+ *
+ * With VYR_API_CONSTRAINT_PATHS vyrGetErrMsg then tells the place in numbers: "5.2.3" is the third element of the second
+ * component of PDU 5. */
 VYR_API int vyrCheckConstraints(VyrGlobal *world, int pdu, const void *value);
 
-/* The same inside a running call, which a violation ends. */
+/* The same for code that runs inside a call, a coder's for example: a violation ends that call. */
 VYR_API int vyrConstrain(VyrGlobal *world, int pdu, const void *value, const VyrControlTable *table);
 
 /* ---- Link functions: what a control table's start-up calls ---- */

@@ -158,6 +158,7 @@ using namespace vyr;
 
 int vyrConstrain(VyrGlobal* world, int pdu, const void* value, const VyrControlTable* table)
 {
+    if (!world || !world->errorRoutine) return vyrCheckConstraints(world, pdu, value); // no call that a violation could end
     return constrain(*world, pdu, value, table, Functions::all);
 }
 

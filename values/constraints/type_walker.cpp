@@ -129,7 +129,7 @@ public:
     // block: what the place lies in, for user functions.
     void walk(const VyrTypeEntry& type, const std::uint8_t* place, const std::uint8_t* block)
     {
-        if (nothingToCheck(check_, type)) return;
+        if (nothingToCheck(check_, type) || liesInOnlyRange(type, place)) return;
         Frame frame{world_, type};
         const Operand operand{valueIn(world_, type, place), type, false, place, block};
         const Value& value = operand.value;
@@ -152,6 +152,23 @@ public:
     }
 
 private:
+    // Most constraints are a single range of an INTEGER in place. Whatever is not in order is looked at once more, for the
+    // message.
+    bool liesInOnlyRange(const VyrTypeEntry& type, const std::uint8_t* place) const
+    {
+        if (kindInfo(type).family != Family::integer || type.flags & VYR_TYPE_POINTER || check_.userFunctionsOnly) return false;
+        const VyrConstraintNode& node = firstNode(type.constraint);
+        if (kindOf(node) != ConstraintKind::range || operatorOf(node) != ConstraintOperator::last) return false;
+        const std::uint8_t* const bounds = addressIn(node);
+        const int width = type.lenWidth;
+        if (!kindInfo(type).isSigned) {
+            const std::uint64_t number = loadUnsigned(place, width);
+            return loadUnsigned(bounds, width) <= number && number <= loadUnsigned(bounds + width, width);
+        }
+        const std::int64_t number = loadSigned(place, width);
+        return loadSigned(bounds, width) <= number && number <= loadSigned(bounds + width, width);
+    }
+
     // ---- Parts ----
 
     void walkParts(const Operand& operand, Frame& frame, const std::uint8_t* block)

@@ -25,6 +25,15 @@ int check(World& world, const T& value, int pdu = 1)
 
 // ---- Operators ----
 
+// ALL EXCEPT: an empty node in front of what is taken away.
+Constraint allExcept(const Constraint& excluded)
+{
+    Constraint all = excluded;
+    const auto noData = [](TableBuilder&, const VyrTypeEntry&) { return std::uintptr_t{0}; };
+    all.nodes.insert(all.nodes.begin(), {ConstraintKind::none, noData, ConstraintOperator::allExcept});
+    return all;
+}
+
 TEST(ConstraintLists, CombineTheirNodes)
 {
     const struct
@@ -44,6 +53,8 @@ TEST(ConstraintLists, CombineTheirNodes)
         {"except, in the second only", notNegative.except(even), 3, -2},
         {"nested", (notNegative & even) | notNegative.except(even), 1, -1},
         {"taken away twice", notNegative.except(notNegative.except(even)), 2, 1},
+        {"all except", allExcept(even), 1, 2},
+        {"all except, as one of two", allExcept(even) | notNegative, 2, -2},
     };
     for (const auto& item : cases) {
         SCOPED_TRACE(item.what);
@@ -230,6 +241,18 @@ TEST(ConstraintChecks, NeedAWorldATypeAndAValue)
     plain.pdu(plain.integer().as<Int>().constrained(notNegative));
     World unchecked(plain, vyrLinkConstraint);
     EXPECT_EQ(check(unchecked, Int{-1}, 7), 0);
+}
+
+TEST_F(ConstrainedParts, MayFault)
+{
+    World world(types_, vyrLinkConstraint);
+    vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    vyrSetDecodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    All all = good();
+    all.many.elements = reinterpret_cast<Int*>(16);
+    EXPECT_EQ(check(world, all), VYR_RC_ACCESS_VIOLATION);
+    EXPECT_EQ(check(world, good()), 0);
+    EXPECT_EQ(vyrConstrain(&world, 1, &all, world.controlTable), VYR_RC_ACCESS_VIOLATION) << "outside of calls";
 }
 
 // Without the checker the coders call the application's own functions all the same.
