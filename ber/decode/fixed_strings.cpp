@@ -26,7 +26,7 @@ void readFixedString(Decoder& decoder, const VyrTypeEntry& type, Header header, 
     const bool isText = type.kind == VYR_KIND_CHAR_STRING_PAD;
     StringContents contents = isText ? readCharacters(decoder, type, header) : readBits(decoder, header);
     const std::uint64_t limit = limitInPlace(type);
-    limitTo(limit, decoder, type, contents);
+    limitLength(decoder, type, contents, limit);
     if (isText && !decoder.has(NOCONSTRAIN)) checkCharacters(decoder.world, type, contents.octets);
 
     const Target target{decoder, type, place};

@@ -34,7 +34,7 @@ public:
     {
         if (decoder_.makesObject(type_)) return addObject(header);
         StringContents contents = readContents(header);
-        limitTo(limit_, decoder_, type_, contents);
+        limitLength(decoder_, type_, contents, limit_);
         add(contents, paddedLength(decoder_, type_, contents));
     }
 

@@ -10,7 +10,7 @@
 namespace vyr::ber {
 namespace {
 
-std::span<const std::uint8_t> octetsOf(std::string_view text)
+std::span<const std::uint8_t> asOctets(std::string_view text)
 {
     return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
 }
@@ -29,7 +29,7 @@ void storeMixed(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place,
     const Target target{decoder, type, place};
     std::uint8_t* const data = target.at() + type.dataOffset;
     storeSigned(decoder.world, target.at(), type.lenWidth, contents.isText(), Row::sizeTooLong);
-    if (contents.isText()) return store<void*>(data, decoder.copyOf(octetsOf(contents.text), 1));
+    if (contents.isText()) return store<void*>(data, decoder.copyOf(asOctets(contents.text), 1));
     storeReal(decoder.world, data, sizeof(double), contents.toNumber(decoder.world));
 }
 

@@ -41,6 +41,11 @@ private:
     std::uint8_t unusedBits_ = 0;
 };
 
+bool isUtf8(const VyrTypeEntry& type)
+{
+    return kindInfo(type).family == Family::characterString && type.subKind == utf8StringTag;
+}
+
 // Octets up to the last one that is not 0, and bits up to the last 1.
 struct Used
 {
@@ -113,9 +118,8 @@ std::uint64_t limitInPlace(const VyrTypeEntry& type)
 void shorten(const VyrTypeEntry& type, StringContents& contents, std::uint64_t length)
 {
     const Unit unit = kindInfo(type).unit;
-    if (kindInfo(type).family == Family::characterString && type.subKind == utf8StringTag) {
+    if (isUtf8(type))
         while (length != 0 && (contents.octets[length] & 0xC0) == 0x80) --length;
-    }
     contents.octets = contents.octets.first(static_cast<std::size_t>(octetsOf(unit, length)));
     contents.length = length;
     contents.unusedBits = unit == Unit::bit ? -length & 7 : 0;
@@ -134,7 +138,7 @@ void cut(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, s
     }
 
     std::uint64_t length = isNamed ? std::min(8 * used.octets, contents.length) : contents.length;
-    if (kindInfo(type).family == Family::characterString && type.subKind == utf8StringTag) {
+    if (isUtf8(type)) {
         const auto characters = countUtf8(contents.octets);
         if (!characters) raise(decoder.world, Row::badUtf8);
         length = *characters;

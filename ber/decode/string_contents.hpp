@@ -1,7 +1,7 @@
 // What strings hold, whether it comes in one piece or in segments (X.690 8.6, 8.7, 8.23), and how much of it a value takes.
 //
 //     StringContents contents = readBits(decoder, header);
-//     limitTo(limitInBlock(decoder, type), decoder, type, contents);
+//     limitLength(decoder, type, contents, limitInBlock(decoder, type));
 //     contents.copyTo(place);                                         // before anything else is read
 //
 // Lengths count bits in BIT STRINGs, octets elsewhere.
@@ -109,7 +109,7 @@ void shorten(const VyrTypeEntry& type, StringContents& contents, std::uint64_t l
 // What is beyond the limit is left out when newer versions of the type may send it, and when it is nothing but zeros behind
 // named bits. Otherwise the call ends.
 [[gnu::cold]] void cut(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, std::uint64_t limit);
-inline void limitTo(std::uint64_t limit, Decoder& decoder, const VyrTypeEntry& type, StringContents& contents)
+inline void limitLength(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, std::uint64_t limit)
 {
     if (contents.length > limit) [[unlikely]]
         cut(decoder, type, contents, limit);

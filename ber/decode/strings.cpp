@@ -12,7 +12,7 @@ namespace {
 void holdToBound(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents)
 {
     if (contents.length > static_cast<std::uint32_t>(type.bound)) [[unlikely]]
-        limitTo(limitInBlock(decoder, type), decoder, type, contents);
+        limitLength(decoder, type, contents, limitInBlock(decoder, type));
 }
 
 void storeOctets(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, std::span<const std::uint8_t> octets)
@@ -118,7 +118,7 @@ void readVaryingString(Decoder& decoder, const VyrTypeEntry& type, Header header
                               : isBitString(type) ? readBits(decoder, header)
                                                   : readOctets(decoder, header);
     const std::uint64_t limit = limitFor(decoder, type, place);
-    limitTo(limit, decoder, type, contents);
+    limitLength(decoder, type, contents, limit);
     if (isText && !decoder.has(NOCONSTRAIN)) checkCharacters(decoder.world, type, contents.octets);
     storeVarying(decoder, type, place, contents, std::min(paddedLength(decoder, type, contents), limit));
 }
@@ -133,7 +133,7 @@ void readEncodedOid(Decoder& decoder, const VyrTypeEntry& type, Header header, s
 
     if (header.length() > longestInPlace) raise(decoder.world, Row::tooManyArcs, header.length());
     StringContents contents = readOctets(decoder, header);
-    limitTo(limitInPlace(type), decoder, type, contents);
+    limitLength(decoder, type, contents, limitInPlace(type));
     storeVarying(decoder, type, place, contents, contents.length);
 }
 

@@ -44,7 +44,7 @@ void readText(Decoder& decoder, const VyrTypeEntry& type, Header header, std::ui
     const std::string_view pattern = patternFor(decoder, type, contents);
     const auto added = static_cast<std::uint64_t>(std::ranges::count_if(pattern, [](char one) { return one != '0'; }));
     const std::uint64_t limit = limitFor(decoder, type, place);
-    limitTo(limit - std::min(limit, added), decoder, type, contents);
+    limitLength(decoder, type, contents, limit - std::min(limit, added));
 
     const auto length = static_cast<std::size_t>(contents.length + added);
     const std::uint64_t room = decoder.givesAllRoom(type) && !(type.flags & VYR_TYPE_POINTER) ? capacityOctets(type) : 0;

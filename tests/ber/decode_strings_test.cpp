@@ -62,6 +62,19 @@ TEST(BerDecoderStrings, readsBitStringsOfEveryForm)
     cases.run();
 }
 
+TEST(BerDecoderStrings, wantsTheFirstOctetOfABitStringUnderStrictRules)
+{
+    DecodingCases cases;
+    const Type type = cases.types.bitString();
+    const char* const message = "D0037E: Value misencoded or length wrong for value; check";
+    cases.add<Octets8>("empty", type, "03 01 00");
+    cases.refuse<Octets8>("nothing at all", type, "03 00", 5, message);
+    cases.refuse<OctetsInPlace>("nothing at all, in place", type, "03 00", 5, message);
+    cases.refuse<std::uint16_t>("nothing at all, in an integer", type, "03 00", 5, message);
+    cases.refuse<Node<Octets8>*>("nothing at all, linked", type, "03 00", 5, message);
+    cases.run(STRICT_ENCODING_DECODING_RULES);
+}
+
 // 8.7
 TEST(BerDecoderStrings, readsOctetStringsOfEveryForm)
 {

@@ -112,6 +112,22 @@ TEST(BerDecoderTimes, refusesWhatIsNoTime)
     EXPECT_TRUE(world.decode<VyrTimeStruct>(VYR_BER, tagged({24}, "20241302030405Z"), 1)) << world.message();
 }
 
+// Compatibility flags take back the rules that DER and CER have for times: 0x8000 those for the form, 0x20 that for the zone.
+TEST(BerDecoderTimes, readsOtherFormsUnderCanonicalRulesOnRequest)
+{
+    TableBuilder t;
+    World world(t.pdu(t.generalizedTime().as<VyrTimeStruct>()), vyrLinkBer, vyrLinkDer);
+    const auto code = [&world](std::uint32_t flags, const char* text) {
+        world.compatFlags = flags;
+        world.decode<VyrTimeStruct>(VYR_DER, tagged({24}, text));
+        return world.code();
+    };
+    EXPECT_EQ(code(0x8000, "20240102030405,50Z"), 0);
+    EXPECT_EQ(code(0x8000, "20240102030405+0100"), 12);
+    EXPECT_EQ(code(0x8020, "20240102030405+0100"), 0);
+    EXPECT_EQ(code(0x20, "20240102030405+0100"), 12);
+}
+
 // X.690 8.26: some types travel without their separators.
 TEST(BerDecoderTimes, readsTexts)
 {
