@@ -42,13 +42,18 @@ std::uint64_t unsignedNumber(Decoder& decoder, std::span<const std::uint8_t> oct
     return UINT32_MAX;
 }
 
+void checkHugeLength(Decoder& decoder, std::size_t length)
+{
+    if (length == 0) report(decoder.world, Row::misencodedValue);
+    if (length > longestHugeInteger) report(decoder.world, Row::hugeIntegerTooLong, length);
+}
+
 // The octets are kept as they came.
 void checkHugeInteger(Decoder& decoder, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
 {
     const bool isNegative = !octets.empty() && octets[0] >= 0x80;
     if (isNegative && !isSigned(type) && !decoder.relaxed) raise(decoder.world, Row::negativeUnsigned);
-    if (isMisencoded(decoder, octets)) return;
-    if (octets.size() > longestHugeInteger) report(decoder.world, Row::hugeIntegerTooLong, octets.size());
+    if (!isMisencoded(decoder, octets)) checkHugeLength(decoder, octets.size());
 }
 
 // ---- The usual number: in the shortest form, to be stored in its place ----
@@ -107,7 +112,10 @@ void readUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std
 
 void readHugeInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
+    if (decoder.makesObject(type)) {
+        checkHugeLength(decoder, static_cast<std::uint32_t>(header.length()));
+        return readObject(decoder, type, header, place);
+    }
     const std::span<const std::uint8_t> octets = decoder.primitive(header);
     checkHugeInteger(decoder, type, octets);
     const Target target{decoder, type, place};

@@ -415,6 +415,7 @@ TEST(BerDecoderStrings, readsObjects)
     cases.add<Octets8>("huge INTEGER", object(t.integer()), "02 02 00 80");
     cases.add<Counted<std::uint16_t>>("BMPString, no object all the same", object(t.bmpString()), "1E 04 03 B1 00 42");
     cases.add<Node<Octets8>*>("segments", object(t.octetString()), "24 06 04 01 01 04 01 02", "04 02 01 02");
+    cases.refuse<Octets8>("empty huge INTEGER", object(t.integer()), "02 00", 5, "D0037E: Value misencoded");
     cases.refuse<Octets8>("in segments", object(t.octetString()), "24 03 04 01 01", 102,
                           "D0165S: The VYR.OBJHANDLE directive was applied to an item that has fragmented encodings; check");
     cases.refuse<Octets8>("too long", object(t.octetString().size(0, 2)), "04 03 01 02 03", 17,
