@@ -29,13 +29,16 @@ class RelationScope
 public:
     RelationScope(VyrGlobal& world, const VyrTypeEntry& type)
         : world_{world},
-          type_{(type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) && followsRelations(world) ? &type : nullptr}
+          type_{(type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) && followsRelations(world) ? &type : nullptr},
+          around_{world.elementScope}
     {
         if (type_) vyrNewScopeInfo(&world_, type_);
     }
     ~RelationScope()
     {
-        if (type_) vyrEndScopeInfo(&world_, type_);
+        if (!type_) return;
+        vyrEndScopeInfo(&world_, type_);
+        world_.elementScope = around_; // components that follow belong to the element around this one again
     }
     RelationScope(const RelationScope&) = delete;
     RelationScope& operator=(const RelationScope&) = delete;
@@ -43,6 +46,7 @@ public:
 private:
     VyrGlobal& world_;
     const VyrTypeEntry* type_;
+    std::uint32_t around_;
 };
 
 // type: of the component, which lies or whose pointer lies at the place.

@@ -410,5 +410,50 @@ TEST(ElementRelations, FindTheComponentOfTheirOwnElement)
     });
 }
 
+struct Detail
+{
+    std::int32_t number;
+};
+struct DetailedItem
+{
+    std::int32_t code;
+    Counted<Detail> details;
+    VyrOpenTypeValue content;
+};
+struct DetailedOrder
+{
+    Counted<DetailedItem> items;
+};
+
+// Elements that ended in between don't part a component from its own element.
+TEST(ElementRelations, OutliveElementsWithin)
+{
+    TableBuilder types;
+    types.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
+    Entry number{1, 1};
+    const Type entries = types.objectClass<Entry>("ENTRY").fields({
+        types.field("code", types.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
+        types.field("Type", types.typeField(), &Entry::type),
+    });
+    const Type item = types.sequence<DetailedItem>("Item");
+    const Reference code{item, "code", "code", ConstraintKind::elementReference};
+    const Type detail = types.sequence<Detail>("Detail", {types.field("number", types.integer(), &Detail::number)});
+    item.fields({
+        types.field("code", types.integer(), &DetailedItem::code),
+        types.field("details", types.sequenceOf(detail.with(VYR_TYPE_ELEMENT_SCOPE)), &DetailedItem::details),
+        types.field("content", types.openType().constrained(selectedBy(types.objectSet(entries, {&number}), "Type", {code})),
+                    &DetailedItem::content),
+    });
+    const Type order =
+        types.sequence<DetailedOrder>("Order", {types.field("items", types.sequenceOf(item), &DetailedOrder::items)});
+    types.pdu(types.integer().as<std::int32_t>()).pdu(order.with(VYR_TYPE_SCOPE));
+
+    RelatedWorld world{types};
+    const Octets items = tlv(0x30, hex("02 01 01") + tlv(0x30, tlv(0x30, hex("02 01 07"))) + hex("02 01 05"));
+    const auto whole = world.decode<DetailedOrder>(VYR_BER, tlv(0x30, tlv(0x30, items)));
+    ASSERT_TRUE(whole) << world.message();
+    expectFive(elementsOf(whole->items)[0].content);
+}
+
 } // namespace
 } // namespace vyr::test
