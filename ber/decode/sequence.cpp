@@ -202,7 +202,7 @@ void SequenceReader::complete()
     if (inGroup && belongTogether(number - 1, number)) {
         const unsigned last = number - 1;
         for (; number <= type_.count && belongTogether(last, number); ++number)
-            if (!mayBeLeftOut(field(number))) report(Row::groupFieldMissingDecoding, number);
+            if (!mayBeLeftOut(field(number))) report(Row::groupFieldMissing, number);
     }
     for (; number <= type_.count; ++number)
         if (!mayBeLeftOut(field(number)) && !isAddition(field(number))) report(Row::fieldOmitted, number);

@@ -102,7 +102,7 @@ void SetReader::checkAdditions()
             if (firstMissing == 0 && isMissing(number)) firstMissing = number;
         }
         if (!isPresent || firstMissing == 0) continue;
-        const Row row = isGroup && isFirstHere ? Row::groupFieldMissingDecoding : Row::mandatoryExtensionMissing;
+        const Row row = isGroup && isFirstHere ? Row::groupFieldMissing : Row::mandatoryExtensionMissing;
         for (unsigned number = firstMissing; number <= last; ++number)
             if (isMissing(number) && isAddition(field(number))) report(row, number);
         firstMissing = 0;

@@ -221,7 +221,7 @@ void Encoder<order>::checkAdditions(const Value& structure)
         } else if (missing) {
             world_.frames->field = missing; // for its name
             const auto number = missing - fields.data() + 1;
-            raise(world_, isOneGroup ? Row::groupFieldMissingDecoding : Row::mandatoryExtensionMissing, number);
+            raise(world_, isOneGroup ? Row::groupFieldMissing : Row::mandatoryExtensionMissing, number);
         }
     }
 }

@@ -2,7 +2,7 @@
  *
  *     VyrBuf encoding = {0, NULL};
  *     if (vyrEncode(&world, PersonnelRecord_PDU, &record, &encoding) != 0)
- *         puts(vyrGetErrMsg(&world));
+ *         fputs(vyrGetErrMsg(&world), stderr);
  *     ...
  *     int pdu = PersonnelRecord_PDU;
  *     void *value = NULL;
