@@ -20,6 +20,9 @@ inline constexpr std::uint32_t utf8StringTag = 12;
 inline constexpr std::uint32_t oidIriTag = 35;
 inline constexpr std::uint32_t relativeOidIriTag = 36;
 
+// Octets of an encoded OBJECT IDENTIFIER that lies in its place.
+inline constexpr std::uint32_t longestOidInPlace = 225;
+
 constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == oidIriTag || type.subKind == relativeOidIriTag; }
 
 // Types whose characters the coder looks at itself.

@@ -3,6 +3,7 @@
 // Managers whose handles are plain addresses say so; the calls that map a handle to its address then cost a test.
 #pragma once
 
+#include "core/model/access.hpp"
 #include "vyr/memory_manager.h"
 #include "vyr/world_block.h"
 
@@ -29,9 +30,16 @@ inline void beginDecodeMemory(VyrGlobal& world, void* area, std::uint32_t size, 
 {
     world.memMgr->beginDecodeMemory(&world, area, size, limit);
 }
-inline void* allocDecoded(VyrGlobal& world, std::size_t size, bool root = false)
+inline void* allocUnset(VyrGlobal& world, std::size_t size, bool root = false) // for who sets every octet
 {
     return world.memMgr->allocDecoded(&world, size, root);
+}
+inline void* allocDecoded(VyrGlobal& world, std::size_t size, bool root = false) // zeroed
+{
+    void* const block = allocUnset(world, size, root);
+    clearShort(static_cast<std::uint8_t*>(lockHandle(world, block)), size);
+    endAccess(world, block);
+    return block;
 }
 inline std::uint32_t memoryUsed(VyrGlobal& world, void** value) { return world.memMgr->memoryUsed(&world, value); }
 inline void freePartial(VyrGlobal& world, int pdu, void* value)

@@ -28,7 +28,7 @@ VyrMemoryHandle* activeHandle(const VyrGlobal* world)
 
 void* allocateInHandle(VyrGlobal* world, std::size_t size)
 {
-    VyrMemoryHandle* const handle = activeHandle(world);
+    const auto handle = static_cast<VyrMemoryHandle*>(world->block->activeMemoryHandle);
     return handle ? handle->allocate(*world, size) : nullptr;
 }
 

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 
 #include "core/errors.hpp"
 #include "core/model/kind.hpp"
@@ -21,27 +22,36 @@ constexpr bool holdsValues(std::uint32_t kind)
     return (kind >= VYR_KIND_SET && kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(kind).isList();
 }
 
-// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE; nothing for other kinds. Raises row 181 beyond the limit.
+// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE. Raises row 181 beyond the limit.
+class NestedStructure
+{
+public:
+    explicit NestedStructure(VyrGlobal& world) : block_{*world.block}
+    {
+        const std::uint32_t around = block_.seqSetDepth;
+        if (around > block_.seqSetNestingLimit - 1) raise(world, Row::seqSetNesting); // a limit of 0 is none
+        if (block_.recordMaxNesting) block_.seqSetDeepest = std::max(block_.seqSetDeepest, around + 1);
+        block_.seqSetDepth = around + 1;
+    }
+    ~NestedStructure() { --block_.seqSetDepth; }
+    NestedStructure(const NestedStructure&) = delete;
+    NestedStructure& operator=(const NestedStructure&) = delete;
+
+private:
+    VyrWorldBlock& block_;
+};
+
+// The same for any value. Other kinds don't count.
 class NestedValue
 {
 public:
-    NestedValue(VyrGlobal& world, std::uint32_t kind) : block_{holdsValues(kind) ? world.block : nullptr}
+    NestedValue(VyrGlobal& world, std::uint32_t kind)
     {
-        if (!block_) return;
-        const std::uint32_t depth = block_->seqSetDepth + 1;
-        if (block_->seqSetNestingLimit && depth > block_->seqSetNestingLimit) raise(world, Row::seqSetNesting);
-        if (block_->recordMaxNesting) block_->seqSetDeepest = std::max(block_->seqSetDeepest, depth);
-        block_->seqSetDepth = depth;
+        if (holdsValues(kind)) structure_.emplace(world);
     }
-    ~NestedValue()
-    {
-        if (block_) --block_->seqSetDepth;
-    }
-    NestedValue(const NestedValue&) = delete;
-    NestedValue& operator=(const NestedValue&) = delete;
 
 private:
-    VyrWorldBlock* block_;
+    std::optional<NestedStructure> structure_;
 };
 
 // One level of constructed string encodings (X.690 8.6.4, 8.7.3). Raises row 180 beyond the limit.

@@ -58,14 +58,14 @@ std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text);
 inline bool isAscii(std::span<const std::uint8_t> text)
 {
     constexpr std::uint64_t highBits = 0x8080808080808080;
-    std::uint64_t seen = 0;
     if (text.size() < 8) {
+        std::uint8_t seen = 0;
         for (const std::uint8_t octet : text) seen |= octet;
-        return (seen & 0x80) == 0;
+        return seen < 0x80;
     }
-    for (std::size_t i = 0; i + 8 < text.size(); i += 8) seen |= load<std::uint64_t>(&text[i]);
-    seen |= load<std::uint64_t>(text.data() + text.size() - 8);
-    return (seen & highBits) == 0;
+    for (std::size_t i = 0; i + 8 < text.size(); i += 8)
+        if (load<std::uint64_t>(&text[i]) & highBits) return false;
+    return (load<std::uint64_t>(text.data() + text.size() - 8) & highBits) == 0;
 }
 
 // Stores a character in a place of 1, 2 or 4 octets. One that does not fit ends the call.

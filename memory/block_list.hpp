@@ -26,10 +26,11 @@ public:
     bool add(const Block& block)
     {
         if (!blocks_.push(block)) return false;
-        if (index_) [[unlikely]]
-            note(blocks_.size() - 1);
+        if (index_) note(blocks_.size() - 1);
         return true;
     }
+    // The same, but gives up when that takes more than a moment.
+    bool addQuickly(const Block& block) { return !index_ && blocks_.pushWithin(block); }
 
     // Takes a block out and gives its size; nothing when it is not in the list.
     std::optional<std::size_t> remove(const void* address)

@@ -24,55 +24,59 @@ public:
     Growing& operator=(const Growing&) = delete;
     ~Growing() { std::free(data_); }
 
-    std::size_t size() const { return size_; }
-    bool empty() const { return size_ == 0; }
+    std::size_t size() const { return static_cast<std::size_t>(end_ - data_); }
+    bool empty() const { return end_ == data_; }
     T* data() { return data_; }
     T* begin() { return data_; }
-    T* end() { return data_ + size_; }
+    T* end() { return end_; }
     T& operator[](std::size_t index) { return data_[index]; }
-    T& back() { return data_[size_ - 1]; }
+    T& back() { return end_[-1]; }
 
-    bool push(const T& record)
+    bool push(const T& record) { return pushWithin(record) || (reserve(size() + 1) && pushWithin(record)); }
+    bool pushWithin(const T& record) // false also when that would take more memory
     {
-        if (size_ == capacity_ && !reserve(size_ + 1)) return false;
-        data_[size_++] = record;
+        if (end_ == limit_) return false;
+        *end_++ = record;
         return true;
     }
-    void pop() { --size_; }
+    void pop() { --end_; }
 
     // New records are not set.
     bool resize(std::size_t size)
     {
-        if (size > capacity_ && !reserve(size)) return false;
-        size_ = size;
+        if (size > capacity() && !reserve(size)) return false;
+        end_ = data_ + size;
         return true;
     }
 
     void clear()
     {
-        size_ = 0;
-        if (capacity_ * sizeof(T) > keptOctets) {
+        end_ = data_;
+        if (capacity() * sizeof(T) > keptOctets) {
             std::free(data_);
-            data_ = nullptr;
-            capacity_ = 0;
+            data_ = end_ = limit_ = nullptr;
         }
     }
 
 private:
+    std::size_t capacity() const { return static_cast<std::size_t>(limit_ - data_); }
+
     [[gnu::noinline]] bool reserve(std::size_t size)
     {
-        const std::size_t capacity = std::max({size, 2 * capacity_, 64 / sizeof(T) + 1});
+        const std::size_t capacity = std::max({size, 2 * this->capacity(), 64 / sizeof(T) + 1});
         if (capacity > PTRDIFF_MAX / sizeof(T)) return false;
+        const std::size_t used = this->size();
         void* const data = std::realloc(data_, capacity * sizeof(T));
         if (!data) return false;
         data_ = static_cast<T*>(data);
-        capacity_ = capacity;
+        end_ = data_ + used;
+        limit_ = data_ + capacity;
         return true;
     }
 
     T* data_ = nullptr;
-    std::size_t size_ = 0;
-    std::size_t capacity_ = 0;
+    T* end_ = nullptr;
+    T* limit_ = nullptr; // of what is allocated
 };
 
 } // namespace vyr::dmem

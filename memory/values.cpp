@@ -11,15 +11,26 @@
 namespace vyr::dmem {
 namespace {
 
-constexpr std::size_t alignment = 8;
-
-constexpr std::uint64_t aligned(std::uint64_t size) { return (size + alignment - 1) & ~std::uint64_t{alignment - 1}; }
-
-[[gnu::noinline]] void* outOfMemory(VyrGlobal& world, std::size_t size, void* unlisted = nullptr)
+constexpr std::uint64_t aligned(std::uint64_t size)
 {
-    if (unlisted) managerOf(world).release(&world, unlisted);
+    constexpr std::uint64_t alignment = ValueMemory::alignment;
+    return (size + alignment - 1) & ~(alignment - 1);
+}
+
+[[gnu::noinline]] void* outOfMemory(VyrGlobal& world, std::size_t size)
+{
     fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
     return nullptr;
+}
+
+// Goes on with a block that is not in the list yet; nullptr: there was no memory for it.
+[[gnu::noinline]] void* list(VyrGlobal& world, std::size_t size, void* block)
+{
+    ValueMemory& value = managerOf(world).value;
+    if (block && value.blocks.add({block, size})) return block;
+    value.room += aligned(size);
+    if (block) managerOf(world).release(&world, block);
+    return outOfMemory(world, size);
 }
 
 void* full(VyrGlobal& world, std::uint64_t space)
@@ -35,30 +46,27 @@ void* full(VyrGlobal& world, std::uint64_t space)
     if (size == 0) return newValueBlock(world, 1);
     const std::uint64_t taken = aligned(size);
     if (taken < size) return outOfMemory(world, size);
-    if (taken > value.room) return full(world, value.limit);
     if (!value.open) {
         void* const block = managerOf(world).allocate(&world, size);
         return block ? block : outOfMemory(world, size);
     }
-    if (taken > static_cast<std::uint64_t>(value.area + value.areaSize - value.free)) return full(world, value.areaSize);
-    value.room -= taken;
+    if (!value.area) return full(world, value.limit);
+    if (taken > value.areaRoom) return full(world, std::min<std::uint64_t>(value.limit, value.areaSize));
+    value.areaRoom -= taken;
     value.free += taken;
     return value.free - taken;
 }
 
 inline void* newBlock(VyrGlobal& world, std::size_t size)
 {
-    Manager& manager = managerOf(world);
-    ValueMemory& value = manager.value;
+    ValueMemory& value = managerOf(world).value;
     const std::uint64_t taken = aligned(size);
-    // No octets, or too many to count, come to 0 here.
-    if (!value.open || value.area || taken - 1 >= value.room) [[unlikely]]
+    if (taken - 1 >= value.room) [[unlikely]] // also no octets, and too many to count: both come to 0 here
         return newUnusualBlock(world, size);
-    void* const block = manager.allocate(&world, size);
-    if (!block || !value.blocks.add({block, size})) [[unlikely]]
-        return outOfMemory(world, size, block);
     value.room -= taken;
-    return block;
+    void* const block = managerOf(world).allocate(&world, size);
+    const bool isListed = block && managerOf(world).value.blocks.addQuickly({block, size});
+    return isListed ? block : list(world, size, block);
 }
 
 // Frees a block that somebody may keep account of.
@@ -92,12 +100,7 @@ private:
 } // namespace
 
 void* newValueBlock(VyrGlobal& world, std::size_t size) { return newBlock(world, size); }
-
-void* allocDecoded(VyrGlobal* world, std::size_t size, int)
-{
-    void* const block = newBlock(*world, size);
-    return block ? std::memset(block, 0, size) : nullptr;
-}
+void* allocDecoded(VyrGlobal* world, std::size_t size, int) { return newBlock(*world, size); }
 
 // Most blocks are those of complete values, freed while nothing else is going on.
 void release(VyrGlobal& world, void* block)
@@ -114,20 +117,20 @@ void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const s
     ValueMemory& value = managerOf(*world).value;
     value.blocks.clear();
     value.open = true;
-    value.limit = value.room = limit ? *limit : ValueMemory::unlimited;
+    value.limit = limit ? *limit : ValueMemory::unlimited;
     value.area = static_cast<unsigned char*>(area);
     value.areaSize = area ? size : 0;
-    const std::size_t skipped = -reinterpret_cast<std::uintptr_t>(area) % alignment;
-    value.free = value.area + std::min<std::size_t>(skipped, value.areaSize);
+    value.startOver();
 }
 
 std::uint32_t memoryUsed(VyrGlobal* world, void**)
 {
     ValueMemory& value = managerOf(*world).value;
-    const std::uint64_t used = value.limit - value.room;
+    const std::uint64_t used = value.used();
     value.blocks.clear();
     value.open = false;
-    value.limit = value.room = ValueMemory::unlimited;
+    value.limit = ValueMemory::unlimited;
+    value.room = 0;
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
 }
 
@@ -141,8 +144,7 @@ void freePartial(VyrGlobal* world, int, void*, const VyrControlTable*)
             unmark(*world, block.address);
         }
     });
-    manager.value.room = manager.value.limit;
-    if (manager.value.open) manager.value.free = manager.value.area;
+    if (manager.value.open) manager.value.startOver();
 }
 
 int freePDU(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table)

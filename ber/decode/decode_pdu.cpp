@@ -71,7 +71,7 @@ void DecodeCall::openInput(const Call& call)
     const bool isDeferred = (world_.block->state & VYR_STATE_DEFERRED_NESTED) && (call.flags & SMART_POINTER);
     const std::uint32_t object = !call.nested || isDeferred ? SMART_POINTER : 0;
     const Restore flags{world_.decFlags, world_.decFlags | object};
-    decoder_->input.open(input_.value, input_.length);
+    decoder_->openInput(input_.value, input_.length);
 }
 
 void DecodeCall::beginValue(const Call& call)

@@ -78,12 +78,20 @@ constinit const std::array<Reader*, 256> readers = readersByKind();
 Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
     : world{world},
       table{*world.walkTable},
+      types{table.types},
+      tags{table.tags},
       flags{flags},
       relaxed{(world.internalFlags & VYR_IF_RELAXED) != 0},
       input{world},
       joined{world}
 {
     if (world.internalFlags & VYR_IF_TRACING) trace.emplace(world);
+}
+
+void Decoder::openInput(void* handle, std::uint32_t length)
+{
+    input.open(handle, length);
+    isQuick = input.staysInPlace() && memory::plainHandles(world) && !trace;
 }
 
 void* Decoder::wholeValue(const VyrTypeEntry& type, Header header)
@@ -129,7 +137,7 @@ void Decoder::readTagged(Decoder& decoder, const VyrTypeEntry& type, Header head
 
 void Decoder::behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    if (tags.empty()) return readerOf(type)(*this, type, header, place);
+    if (tags.empty()) return contents(type, header, place);
     inside(header, [&](Header next) {
         if (next.tag() != tags[0]) report(world, Row::tagMismatch, Detail::tag(next.tag(), tags[0]));
         behindTags(tags.subspan(1), type, next, place);

@@ -6,7 +6,7 @@
 // lists call it back for what they hold.
 //
 // A value lies in its place, part of what holds it, or in a block of its own when the place is a pointer. Readers write it
-// through a Target, which makes that block when it is needed. All blocks are zeroed.
+// through a Target, which makes that block when it is needed, and zeroes it.
 #pragma once
 
 #include <cstddef>
@@ -41,12 +41,14 @@ class Decoder
 public:
     Decoder(VyrGlobal& world, std::uint32_t flags);
 
+    void openInput(void* handle, std::uint32_t length);
+
     // Decodes a value whose first header has been read. place: where it lies, or the pointer to it; nullptr: it is the whole of
     // a PDU, and its reader makes the block (see root).
     void value(const VyrTypeEntry& type, Header header, std::uint8_t* place);
 
-    // What value calls for this type, for many values of it.
-    Reader* readerFor(const VyrTypeEntry& type) const;
+    // The same for a value whose tags have been read.
+    void contents(const VyrTypeEntry& type, Header header, std::uint8_t* place);
 
     // Decodes a value that stands alone, as the application gets it, and gives its handle.
     void* wholeValue(const VyrTypeEntry& type, Header header);
@@ -77,18 +79,24 @@ public:
         contents.end();
     }
 
-    void* allocate(std::size_t size, bool isRoot = false)
+    // A block of the value, zeroed.
+    void* allocate(std::size_t size)
     {
-        return inCallMemory ? memory::allocHandle(world, size) : memory::allocDecoded(world, size, isRoot);
+        return inCallMemory ? memory::allocHandle(world, size) : memory::allocDecoded(world, size);
+    }
+    void* allocateUnset(std::size_t size, bool isRoot = false) // for who sets every octet
+    {
+        return inCallMemory ? memory::allocHandle(world, size) : memory::allocUnset(world, size, isRoot);
     }
 
     // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
     void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
     {
         if (octets.size() + extra == 0) return nullptr;
-        void* const handle = allocate(octets.size() + extra);
-        void* const at = memory::lockHandle(world, handle);
-        if (!octets.empty()) std::memcpy(at, octets.data(), octets.size());
+        void* const handle = allocateUnset(octets.size() + extra);
+        const auto at = static_cast<std::uint8_t*>(memory::lockHandle(world, handle));
+        copyShort(at, octets.data(), octets.size());
+        if (extra != 0) std::memset(at + octets.size(), 0, extra);
         memory::endAccess(world, handle);
         return handle;
     }
@@ -111,9 +119,12 @@ public:
 
     VyrGlobal& world;
     const VyrControlTable& table;
+    const VyrTypeEntry* const types;
+    const std::uint16_t* const tags;
     const std::uint32_t flags; // of the call
     const bool relaxed;        // forms that are longer than need be pass
     bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
+    bool isQuick = false;      // the quick way is open, see quick.hpp
     Input input;
     Scratch joined;                         // segments of a string, put together
     Block block{};                          // the innermost, in which the place of a value lies
@@ -169,6 +180,12 @@ public:
     // A block of any size. cell: of the pointer to it; nullptr: it is the root.
     Target(Decoder& decoder, std::uint8_t* cell, std::size_t size) : decoder_{decoder} { makeBlock(cell, size); }
 
+    // The same, but its octets are not set.
+    struct Unset
+    {
+    };
+    Target(Decoder& decoder, std::uint8_t* cell, std::size_t size, Unset) : decoder_{decoder} { makeUnset(cell, size); }
+
     ~Target()
     {
         if (handle_) endBlock();
@@ -186,7 +203,12 @@ public:
 private:
     void makeBlock(std::uint8_t* cell, std::size_t size)
     {
-        handle_ = decoder_.allocate(size, !cell);
+        makeUnset(cell, size);
+        clearShort(at_, size);
+    }
+    void makeUnset(std::uint8_t* cell, std::size_t size)
+    {
+        handle_ = decoder_.allocateUnset(size, !cell);
         if (cell) {
             store<void*>(cell, handle_);
         } else {

@@ -18,6 +18,7 @@ void Input::open(void* handle, std::uint32_t length)
     blockSize_ = length;
     isOpen_ = true;
     block_ = vyrOpenDecoderInput(&world_, &handle_, &blockSize_);
+    staysInPlace_ = block_ == handle && blockSize_ == length;
     useBlock(0, unlimited);
 }
 
@@ -226,14 +227,26 @@ void Input::endLending(const std::uint8_t* block)
 
 // ---- The contents of constructed encodings ----
 
+void Contents::beginFar(std::int32_t length)
+{
+    if (length < 0) {
+        behind_ = indefinite;
+        return;
+    }
+    const std::uint64_t left = input_.left();
+    const auto own = static_cast<std::uint32_t>(length);
+    if (own > left) raise(input_.world_, Row::inconsistentLengths);
+    behind_ = left - own;
+    input_.setLeft(own);
+}
+
 bool Contents::more()
 {
-    if (!indefinite_) return input_.left() != 0;
+    if (!isIndefinite()) return input_.left() != 0;
     if (!ended_) ended_ = input_.endOfContents();
     return !ended_;
 }
 
-void Contents::raiseTooLong() { raise(input_.world_, Row::inconsistentLengths); }
-void Contents::raiseUnread() { raise(input_.world_, indefinite_ ? Row::eocExpected : Row::inconsistentLengths); }
+void Contents::raiseUnread() { raise(input_.world_, isIndefinite() ? Row::eocExpected : Row::inconsistentLengths); }
 
 } // namespace vyr::ber

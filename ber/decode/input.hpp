@@ -45,8 +45,6 @@ public:
 
 private:
     friend class Input;
-    static constexpr std::uint32_t unusual = 0x800000;
-
     std::uint64_t bits_; // a register, which the compiler would not make of members
 };
 
@@ -90,6 +88,19 @@ public:
         return true;
     }
 
+    // What the first octet of an element says: the tag, and these bits. Zeros and tags above 30 need a closer look.
+    static constexpr std::uint32_t constructed = 0x10000;
+    static constexpr std::uint32_t unusual = 0x800000;
+    static constexpr std::array<std::uint32_t, 256> identifiers = [] {
+        std::array<std::uint32_t, 256> all{};
+        for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
+            const std::uint32_t number = octet & 0x1F;
+            all[octet] = (octet & 0xC0) << 8 | number | (octet & 0x20 ? constructed : 0);
+            if (octet == 0 || number == 0x1F) all[octet] |= unusual;
+        }
+        return all;
+    }();
+
     // The octets of the header read last. Good until something else is read.
     std::span<const std::uint8_t> headerOctets() const
     {
@@ -113,19 +124,6 @@ public:
         return {at_ - length, length};
     }
 
-    // The number that the next octets hold in two's complement. False when they are not all there, or not of the shortest form
-    // for 64 bits (X.690 8.3.2). Nothing is read.
-    bool peekNumber(std::int32_t length, std::int64_t& number) const
-    {
-        if (ahead() < sizeof number || static_cast<std::uint32_t>(length - 1) >= sizeof number) return false;
-        auto octets = load<std::uint64_t>(at_);
-        if constexpr (std::endian::native == std::endian::little) octets = __builtin_bswap64(octets);
-        const auto atTop = static_cast<std::int64_t>(octets);
-        const bool isNeedlesslyLong = length > 1 && static_cast<std::uint64_t>(atTop >> 55) + 1 <= 1; // nine equal bits
-        number = atTop >> (64 - 8 * length);
-        return !isNeedlesslyLong;
-    }
-
     void skip(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]
@@ -140,6 +138,14 @@ public:
 
     std::span<const std::uint8_t> window() const { return {at_, end_}; }
     std::size_t ahead() const { return static_cast<std::size_t>(end_ - at_); }
+    void continueAt(const std::uint8_t* at) { at_ = at; } // in the window
+
+    // The octets are the application's own, all of them in one piece.
+    bool staysInPlace() const { return staysInPlace_; }
+    bool isInBlock(const std::uint8_t* octets, std::size_t size) const
+    {
+        return static_cast<std::size_t>(blockEnd_ - octets) >= size;
+    }
     std::uint64_t position() const { return blockStartsAt_ + static_cast<std::uint64_t>(at_ - block_); }
 
     // Octets up to the end of the innermost definite length, whether they will come or not.
@@ -171,17 +177,6 @@ public:
 
 private:
     friend class Contents;
-
-    // What the first octet of an element says, as in a header. Zeros and tags above 30 need a closer look.
-    static constexpr std::array<std::uint32_t, 256> identifiers = [] {
-        std::array<std::uint32_t, 256> all{};
-        for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
-            const std::uint32_t number = octet & 0x1F;
-            all[octet] = (octet & 0xC0) << 8 | number | (octet & 0x20) << 11;
-            if (octet == 0 || number == 0x1F) all[octet] |= Header::unusual;
-        }
-        return all;
-    }();
 
     static constexpr std::uint64_t unlimited = INT64_MAX;
     static constexpr std::size_t longestHeader = 130;
@@ -235,6 +230,7 @@ private:
     std::uint32_t lentPosition_ = 0;
     bool isLent_ = false;
     bool isOpen_ = false;
+    bool staysInPlace_ = false;
 
     std::uint8_t longHeaderSize_ = 0;
     std::uint64_t longHeaderEnd_ = 0; // where the last header ended that was not read in place
@@ -247,19 +243,24 @@ class Contents
 {
 public:
     // length: of the header. Raises row 102 when it is more than the encoding around has left.
-    Contents(Input& input, std::int32_t length) : input_{input}, indefinite_{length < 0}
+    Contents(Input& input, std::int32_t length) : input_{input}
     {
-        if (indefinite_) return;
-        const std::uint64_t left = input.left();
-        const auto own = static_cast<std::uint32_t>(length);
-        if (own > left) [[unlikely]]
-            raiseTooLong();
-        behind_ = left - own;
-        input.setLeft(own);
+        const std::size_t ahead = input.ahead();
+        if (static_cast<std::size_t>(length) <= ahead) [[likely]] { // no indefinite length
+            behind_ = ahead - static_cast<std::size_t>(length) + input.beyond_;
+            input.end_ = input.at_ + length;
+            input.beyond_ = 0;
+        } else {
+            beginFar(length);
+        }
     }
     ~Contents()
     {
-        if (!indefinite_) input_.setLeft(input_.left() + behind_);
+        const bool isNear = input_.beyond_ == 0 && behind_ <= static_cast<std::size_t>(input_.blockEnd_ - input_.end_);
+        if (isNear) [[likely]]
+            input_.end_ += behind_;
+        else if (!isIndefinite())
+            input_.setLeft(input_.left() + behind_);
     }
     Contents(const Contents&) = delete;
     Contents& operator=(const Contents&) = delete;
@@ -268,14 +269,14 @@ public:
     bool next(Header& header) { return input_.readPlain(header) || (!isRead() && readUnusual(header)); }
 
     // A definite length has been read to its end.
-    bool isRead() const { return input_.at_ == input_.end_ && input_.beyond_ == 0 && !indefinite_; }
+    bool isRead() const { return input_.at_ == input_.end_ && input_.beyond_ == 0 && !isIndefinite(); }
 
     // Whether another element follows.
     bool more();
 
     // How many elements follow, told from their headers alone. Nothing for an indefinite length, when the end is not in the
     // window, or when an element is out of the ordinary.
-    std::optional<std::uint32_t> count() const { return indefinite_ ? std::nullopt : input_.countElements(); }
+    std::optional<std::uint32_t> count() const { return isIndefinite() ? std::nullopt : input_.countElements(); }
 
     // What was read has to be all: row 102 or 118.
     void end()
@@ -285,19 +286,24 @@ public:
     }
 
 private:
+    bool isIndefinite() const { return behind_ == indefinite; }
+
+    // Contents that don't end in the window.
+    [[gnu::cold]] void beginFar(std::int32_t length);
+
     [[gnu::cold]] bool readUnusual(Header& header)
     {
         if (!more()) return false;
         header = input_.longHeader();
         return true;
     }
-    [[noreturn, gnu::cold]] void raiseTooLong();
     [[noreturn, gnu::cold]] void raiseUnread();
+
+    static constexpr std::uint64_t indefinite = UINT64_MAX;
 
     Input& input_;
     std::uint64_t behind_; // what the encoding around has left behind this one
-    bool indefinite_;
-    bool ended_ = false;
+    bool ended_ = false;   // with end-of-contents octets
 };
 
 } // namespace vyr::ber

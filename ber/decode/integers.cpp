@@ -56,27 +56,6 @@ void checkHugeInteger(Decoder& decoder, const VyrTypeEntry& type, std::span<cons
     if (!isMisencoded(decoder, octets)) checkHugeLength(decoder, octets.size());
 }
 
-// ---- The usual number: in the shortest form, to be stored in its place ----
-
-bool peekUsual(Decoder& decoder, const VyrTypeEntry& type, Header header, const std::uint8_t* place, std::int64_t& number)
-{
-    return !header.constructed() && !Target::needsBlock(type, place) && decoder.input.peekNumber(header.length(), number);
-}
-
-[[gnu::noinline]] void readUnusualInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const std::int64_t number = signedNumber(decoder, decoder.primitive(header));
-    const Target target{decoder, type, place};
-    storeSigned(decoder.world, target.at(), type.lenWidth, number);
-}
-
-[[gnu::noinline]] void readUnusualUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const std::uint64_t number = unsignedNumber(decoder, decoder.primitive(header));
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, number);
-}
-
 // ---- ENUMERATED ----
 
 // Where a number stands in the type's table. The last place of an extensible type is for all that the table does not know.
@@ -95,19 +74,16 @@ std::uint32_t positionOf(Decoder& decoder, const VyrTypeEntry& type, Number numb
 
 void readInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    std::int64_t number;
-    if (!peekUsual(decoder, type, header, place, number)) return readUnusualInteger(decoder, type, header, place);
-    decoder.input.skip(static_cast<std::uint32_t>(header.length()));
-    storeSigned(decoder.world, place, type.lenWidth, number);
+    const std::int64_t number = signedNumber(decoder, decoder.primitive(header));
+    const Target target{decoder, type, place};
+    storeSigned(decoder.world, target.at(), type.lenWidth, number);
 }
 
 void readUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    std::int64_t number;
-    const bool isUsual = peekUsual(decoder, type, header, place, number) && number >= 0;
-    if (!isUsual) return readUnusualUnsigned(decoder, type, header, place);
-    decoder.input.skip(static_cast<std::uint32_t>(header.length()));
-    storeUnsigned(decoder.world, place, type.lenWidth, static_cast<std::uint64_t>(number));
+    const std::uint64_t number = unsignedNumber(decoder, decoder.primitive(header));
+    const Target target{decoder, type, place};
+    storeUnsigned(decoder.world, target.at(), type.lenWidth, number);
 }
 
 void readHugeInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)

@@ -42,7 +42,6 @@ public:
     template <class NextPlace>
     void read(NextPlace&& nextPlace)
     {
-        Reader* const reader = decoder_.readerFor(elementType_);
         part_.enter(nullptr, 0, elementType_);
         Header header;
         while (next(header)) {
@@ -51,7 +50,7 @@ public:
                 passOver(header);
                 continue;
             }
-            reader(decoder_, elementType_, header, nextPlace());
+            decoder_.value(elementType_, header, nextPlace());
             ++kept_;
         }
         if (isOver_) [[unlikely]]

@@ -38,6 +38,15 @@ public:
         part_.type = &type;
     }
 
+    // The part behind the last one.
+    void enterNext(const VyrFieldEntry& field, const VyrTypeEntry& type)
+    {
+        whole_.field = &field;
+        ++whole_.number;
+        part_.type = &type;
+    }
+    void enterNextElement() { ++whole_.number; }
+
     // For messages about the whole that name a part.
     void name(const VyrFieldEntry* field, std::uint32_t number)
     {

@@ -10,7 +10,7 @@
 
 #include <array>
 
-#include "ber/decode/decoder.hpp"
+#include "ber/decode/quick.hpp"
 
 namespace vyr::ber {
 
@@ -56,15 +56,25 @@ extern const std::array<Reader*, 256> readers;
 
 inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<std::uint8_t>(type.kind)]; }
 
-inline Reader* Decoder::readerFor(const VyrTypeEntry& type) const
-{
-    const bool isPlain = table.tags[type.tagIndex] <= 1 && !trace;
-    return isPlain ? readerOf(type) : readTagged;
-}
+// What a SEQUENCE has left to read: these octets, for components from number on. hasGaps: some before may have been left out.
+void readRest(Decoder& decoder, const VyrTypeEntry& type, std::uint32_t length, std::uint8_t* value, unsigned number,
+              bool hasGaps);
 
 inline void Decoder::value(const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    readerFor(type)(*this, type, header, place);
+    if (table.tags[type.tagIndex] > 1 || trace) return readTagged(*this, type, header, place);
+    contents(type, header, place);
+}
+
+inline void Decoder::contents(const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    const auto length = static_cast<std::uint32_t>(header.length()); // an indefinite one is beyond the window
+    if (isQuick && length <= input.ahead() && place && mayBeQuick(type)) {
+        const unsigned form = header.constructed() ? constructedReaders : 0;
+        QuickReader* const read = quickReaders[form + static_cast<std::uint8_t>(type.kind)];
+        if (const Octets behind = read(*this, type, input.window().data(), length, place)) return input.continueAt(behind);
+    }
+    readerOf(type)(*this, type, header, place);
 }
 
 } // namespace vyr::ber

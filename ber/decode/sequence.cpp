@@ -9,29 +9,15 @@ namespace {
 class SequenceReader : StructureReader
 {
 public:
-    SequenceReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-        : StructureReader{decoder, type, header, place}, lists_{hasLists() ? decoder.table.tags + type.subKind : nullptr}
-    {
-    }
+    using StructureReader::StructureReader;
 
-    void read()
+    // number: of the component that may come next. hasGaps: some before it may have been left out.
+    void read(unsigned number = 1, bool hasGaps = false)
     {
-        const std::uint16_t* const tags = decoder_.table.tags;
-        const VyrTypeEntry* const types = decoder_.table.types;
-        const unsigned plain = decoder_.trace ? 0 : type_.count;
+        next_ = number;
+        hasGaps_ = hasGaps;
         Header header;
         while (next(header)) {
-            // Mostly the next component comes, and is mandatory, and has one tag.
-            if (next_ <= plain) [[likely]] {
-                const VyrFieldEntry& field = this->field(next_);
-                const VyrTypeEntry& type = types[field.type];
-                const std::uint16_t* const own = tags + type.tagIndex;
-                if (own[0] == 1 && own[1] == header.tag() && !(field.flags & special)) {
-                    part_.enter(&field, next_++, type);
-                    readerOf(type)(decoder_, type, header, target_.at() + field.offset);
-                    continue;
-                }
-            }
             const unsigned number = find(header);
             if (number == 0) continue;
             hasGaps_ |= number != next_;
@@ -66,9 +52,11 @@ private:
     unsigned holder() const;
     unsigned insertionPoint(unsigned holder) const;
 
-    [[gnu::cold]] void complete();
+    void complete();
 
-    const std::uint16_t* const lists_; // of each component: what may come when it is the next
+    // Where the list of each component begins, of what may come when it is the next.
+    const std::uint16_t* lists() const { return decoder_.table.tags + type_.subKind; }
+
     unsigned next_ = 1;
     bool hasGaps_ = false;
 };
@@ -78,8 +66,8 @@ private:
 unsigned SequenceReader::find(Header header)
 {
     // The first tag that may come next is mostly the one that comes.
-    if (next_ <= type_.count && hasLists() && lists_[next_ - 1] != 0) {
-        const std::uint16_t* const list = decoder_.table.tags + lists_[next_ - 1];
+    if (next_ <= type_.count && hasLists() && lists()[next_ - 1] != 0) {
+        const std::uint16_t* const list = decoder_.table.tags + lists()[next_ - 1];
         if (list[0] != 0 && list[1] == header.tag() && list[2] != 0) return list[2];
     }
     return findUnusual(header);
@@ -108,7 +96,7 @@ unsigned SequenceReader::findUnusual(Header header)
 
 unsigned SequenceReader::search(std::uint16_t tag) const
 {
-    return hasLists() ? findTag(decoder_.table.tags, lists_[next_ - 1], tag) : searchComponentTags(tag);
+    return hasLists() ? findTag(decoder_.table.tags, lists()[next_ - 1], tag) : searchComponentTags(tag);
 }
 
 // An addition that must be there ends the additions that an older version knows.
@@ -163,7 +151,7 @@ unsigned SequenceReader::insertionPoint(unsigned holder) const
 {
     if (holder != 0) return holder + 1;
     if (!hasLists()) return componentTags()[type_.count];
-    return lists_[0] != type_.subKind + type_.count ? lists_[type_.count] : type_.count + 1;
+    return lists()[0] != type_.subKind + type_.count ? lists()[type_.count] : type_.count + 1;
 }
 
 // Tells what was expected when only one component can come.
@@ -184,8 +172,8 @@ SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
         const std::uint16_t tag = mayBeLeftOut(field(position)) ? 0 : componentTags()[position - 1];
         return tag ? Expected{position, tag} : Expected{};
     }
-    const std::uint16_t* const list = decoder_.table.tags + lists_[position - 1];
-    if (lists_[position - 1] == 0 || list[0] == 0) return {};
+    const std::uint16_t* const list = decoder_.table.tags + lists()[position - 1];
+    if (lists()[position - 1] == 0 || list[0] == 0) return {};
     for (unsigned pair = 1; pair < list[0]; ++pair)
         if (list[2 * pair + 2] != list[2]) return {};
     return {list[2], list[0] == 1 ? list[1] : std::uint16_t{0}};
@@ -212,7 +200,13 @@ void SequenceReader::complete()
 
 void readSequence(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    SequenceReader{decoder, type, header, place}.read();
+    readStructure<SequenceReader>(decoder, type, header, place);
+}
+
+void readRest(Decoder& decoder, const VyrTypeEntry& type, std::uint32_t length, std::uint8_t* value, unsigned number,
+              bool hasGaps)
+{
+    SequenceReader{decoder, type, {0, true, static_cast<std::int32_t>(length)}, value}.read(number, hasGaps);
 }
 
 } // namespace vyr::ber

@@ -29,8 +29,8 @@ private:
 class SetReader : StructureReader
 {
 public:
-    SetReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-        : StructureReader{decoder, type, header, place}, seen_{decoder.world, type.count + 1}
+    SetReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* value)
+        : StructureReader{decoder, type, header, value}, seen_{decoder.world, type.count + 1}
     {
     }
 
@@ -113,7 +113,7 @@ void SetReader::checkAdditions()
 
 void readSet(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    SetReader{decoder, type, header, place}.read();
+    readStructure<SetReader>(decoder, type, header, place);
 }
 
 } // namespace vyr::ber

@@ -33,7 +33,9 @@ void storeVarying(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* plac
     contents.copyTo(target.at() + type.dataOffset);
 }
 
-[[gnu::noinline]] void readUnusualOctets(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+} // namespace
+
+void readOctetString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
     StringContents contents = readOctets(decoder, header);
@@ -41,7 +43,7 @@ void storeVarying(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* plac
     storeOctets(decoder, type, place, contents.octets);
 }
 
-[[gnu::noinline]] void readUnusualCharacters(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void readCharacterString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
     StringContents contents = readCharacters(decoder, type, header);
@@ -50,7 +52,7 @@ void storeVarying(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* plac
     storeOctets(decoder, type, place, contents.octets);
 }
 
-[[gnu::noinline]] void readUnusualBits(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void readBitString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
     StringContents contents = readBits(decoder, header);
@@ -59,56 +61,6 @@ void storeVarying(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* plac
     const Target target{decoder, type, place};
     storeUnsigned(decoder.world, target.at(), type.lenWidth, length, Row::sizeTooLong);
     store<void*>(target.at() + type.dataOffset, copyOf(decoder, contents, octetsOf(Unit::bit, length)));
-}
-
-// ---- The usual string: in one piece, all of it in the window, to be stored in its place ----
-
-bool isUsual(const Decoder& decoder, const VyrTypeEntry& type, Header header, const std::uint8_t* place)
-{
-    constexpr unsigned special = VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE;
-    return !header.constructed() && static_cast<std::uint32_t>(header.length()) <= decoder.input.ahead() && place &&
-           !(type.flags & special) && type.lenWidth == 4;
-}
-
-void storeUsual(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, std::uint32_t length,
-                std::span<const std::uint8_t> octets)
-{
-    store<std::uint32_t>(place, length);
-    store<void*>(place + type.dataOffset, decoder.copyOf(octets));
-}
-
-} // namespace
-
-void readOctetString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const auto length = static_cast<std::uint32_t>(header.length());
-    const bool fits = length <= static_cast<std::uint32_t>(type.bound);
-    if (!isUsual(decoder, type, header, place) || !fits) return readUnusualOctets(decoder, type, header, place);
-    storeUsual(decoder, type, place, length, decoder.input.contents(length));
-}
-
-void readCharacterString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const auto length = static_cast<std::uint32_t>(header.length());
-    const bool fits = length <= static_cast<std::uint32_t>(type.bound);
-    if (!isUsual(decoder, type, header, place) || !fits) return readUnusualCharacters(decoder, type, header, place);
-    const std::span<const std::uint8_t> text = decoder.input.window().first(length);
-    const bool isPlain = type.subKind == utf8StringTag ? isAscii(text) : !hasCheckedCharacters(type);
-    if (!isPlain) return readUnusualCharacters(decoder, type, header, place);
-    storeUsual(decoder, type, place, length, decoder.input.contents(length));
-}
-
-void readBitString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const auto size = static_cast<std::uint32_t>(header.length());
-    if (!isUsual(decoder, type, header, place) || size < 2 || type.index != 0)
-        return readUnusualBits(decoder, type, header, place);
-    const std::uint8_t* const octets = decoder.input.window().data();
-    const std::uint32_t unusedBits = octets[0];
-    const std::uint64_t length = 8 * std::uint64_t{size - 1} - unusedBits;
-    const bool isPlain = unusedBits <= 7 && (octets[size - 1] & (0xFF >> (8 - unusedBits))) == 0;
-    if (!isPlain || length > static_cast<std::uint32_t>(type.bound)) return readUnusualBits(decoder, type, header, place);
-    storeUsual(decoder, type, place, static_cast<std::uint32_t>(length), decoder.input.contents(size).subspan(1));
 }
 
 void readVaryingString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -126,12 +78,12 @@ void readVaryingString(Decoder& decoder, const VyrTypeEntry& type, Header header
 // OBJECT IDENTIFIER and RELATIVE-OID as contents octets (X.690 8.19 and 8.20).
 void readEncodedOid(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    constexpr std::int32_t longestInPlace = 225;
     if (header.constructed()) raise(decoder.world, Row::oidNotPrimitive);
     if (header.length() == 0 && !decoder.relaxed) report(decoder.world, Row::misencodedValue);
     if (formOf(type) == Form::pointer) return readOctetString(decoder, type, header, place);
 
-    if (header.length() > longestInPlace) raise(decoder.world, Row::tooManyArcs, header.length());
+    if (static_cast<std::uint32_t>(header.length()) > longestOidInPlace)
+        raise(decoder.world, Row::tooManyArcs, header.length());
     StringContents contents = readOctets(decoder, header);
     limitLength(decoder, type, contents, limitInPlace(type));
     storeVarying(decoder, type, place, contents, contents.length);

@@ -12,7 +12,7 @@ void StructureReader::specialComponent(const VyrFieldEntry& field, unsigned numb
     }
     if (field.flags & VYR_FIELD_MAY_BE_ABSENT) markPresent(field);
     const VyrTypeEntry& type = typeOf(field);
-    std::uint8_t* const place = target_.at() + field.offset;
+    std::uint8_t* const place = value_ + field.offset;
     part_.enter(&field, number, type);
     decoder_.value(type, header, place);
     noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
@@ -37,7 +37,7 @@ void StructureReader::addUnknown(unsigned holder, Header header)
     const VyrFieldEntry& field = this->field(holder);
     if (!unknown_) {
         markPresent(field);
-        unknown_.emplace(decoder_, typeOf(field), target_.at() + field.offset);
+        unknown_.emplace(decoder_, typeOf(field), value_ + field.offset);
     }
     part_.enter(&field, holder, typeOf(field));
     unknown_->add(header);

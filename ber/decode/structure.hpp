@@ -16,20 +16,21 @@ namespace vyr::ber {
 
 class StructureReader
 {
-protected:
-    StructureReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+public:
+    // value: where it lies.
+    StructureReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* value)
         : decoder_{decoder},
           world_{decoder.world},
           type_{type},
           fields_{decoder.table.fields + type.index},
+          value_{value},
           nested_{world_, type.kind},
           contents_{decoder.input, constructedLength(decoder, header)},
-          target_{decoder, type, place},
-          scope_{world_, type},
           part_{world_, VYR_FRAME_FIELD}
     {
     }
 
+protected:
     // Components have numbers from 1 on, as in the lookup lists.
     const VyrFieldEntry& field(unsigned number) const { return fields_[number - 1]; }
     const VyrTypeEntry& typeOf(const VyrFieldEntry& field) const { return decoder_.table.types[field.type]; }
@@ -63,7 +64,7 @@ protected:
         if (field.flags & special) return specialComponent(field, number, header);
         const VyrTypeEntry& type = typeOf(field);
         part_.enter(&field, number, type);
-        decoder_.value(type, header, target_.at() + field.offset);
+        decoder_.value(type, header, value_ + field.offset);
     }
 
     void report(Row row, unsigned number)
@@ -79,7 +80,7 @@ protected:
     void addUnknown(unsigned holder, Header header);
 
     // When all contents have been read.
-    void fillDefaults() { vyr_setDEFAULT(&world_, &type_, target_.at(), 0); }
+    void fillDefaults() { vyr_setDEFAULT(&world_, &type_, value_, 0); }
     void finishUnknown()
     {
         if (unknown_) [[unlikely]]
@@ -90,13 +91,14 @@ protected:
     VyrGlobal& world_;
     const VyrTypeEntry& type_;
     const VyrFieldEntry* const fields_;
+    std::uint8_t* const value_;
 
 private:
     const NestedValue nested_;
 
 protected:
     Contents contents_;
-    const Target target_;
+    PartFrame part_;
 
 private:
     static std::int32_t constructedLength(Decoder& decoder, Header header)
@@ -110,16 +112,27 @@ private:
     void markPresent(const VyrFieldEntry& field)
     {
         if (field.presenceBit < 0) return;
-        setPresenceBit(target_.at(), static_cast<unsigned>(field.presenceBit), type_.lenWidth);
+        setPresenceBit(value_, static_cast<unsigned>(field.presenceBit), type_.lenWidth);
     }
 
-    const RelationScope scope_;
-
-protected:
-    PartFrame part_;
-
-private:
     std::optional<UnknownAdditions> unknown_;
 };
+
+template <class Reader>
+[[gnu::noinline]] void readInPlace(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* value)
+{
+    Reader{decoder, type, header, value}.read();
+}
+
+// Reads a value with one of the readers above. Most lie in place and hold nothing that other components refer to.
+template <class Reader>
+void readStructure(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+{
+    if (!Target::needsBlock(type, place) && !RelationScope::isNeeded(type)) [[likely]]
+        return readInPlace<Reader>(decoder, type, header, place);
+    const Target target{decoder, type, place};
+    const RelationScope scope{decoder.world, type};
+    readInPlace<Reader>(decoder, type, header, target.at());
+}
 
 } // namespace vyr::ber

@@ -1,7 +1,9 @@
 // Reading and writing what lies at an address of any alignment.
 #pragma once
 
+#include <array>
 #include <bit>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <type_traits>
@@ -22,6 +24,48 @@ void store(void* address, std::type_identity_t<T> value)
 {
     static_assert(std::is_trivially_copyable_v<T>);
     std::memcpy(address, &value, sizeof value);
+}
+
+// memcpy for what is mostly short: the call would take longer than the copy.
+inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t size)
+{
+    const auto copyEnds = [=]<class End>(End) {
+        const auto first = load<End>(from);
+        const auto last = load<End>(from + size - sizeof(End));
+        store<End>(to, first);
+        store<End>(to + size - sizeof(End), last);
+    };
+    if (size > 32) {
+        std::memcpy(to, from, size);
+    } else if (size >= 16) {
+        copyEnds(std::array<std::uint64_t, 2>{});
+    } else if (size >= 8) {
+        copyEnds(std::uint64_t{});
+    } else if (size >= 4) {
+        copyEnds(std::uint32_t{});
+    } else if (size != 0) {
+        to[0] = from[0];
+        to[size / 2] = from[size / 2];
+        to[size - 1] = from[size - 1];
+    }
+}
+
+// memset to 0, likewise.
+inline void clearShort(std::uint8_t* at, std::size_t size)
+{
+    const auto clearEnds = [=]<class End>(End zeros) {
+        store<End>(at, zeros);
+        store<End>(at + size - sizeof(End), zeros);
+    };
+    if (size > 64 || size < 8) {
+        std::memset(at, 0, size);
+    } else if (size > 32) {
+        clearEnds(std::array<std::uint64_t, 4>{});
+    } else if (size >= 16) {
+        clearEnds(std::array<std::uint64_t, 2>{});
+    } else {
+        clearEnds(std::uint64_t{});
+    }
 }
 
 inline const std::uint8_t* loadPointer(const void* address) { return load<const std::uint8_t*>(address); }

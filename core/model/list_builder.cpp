@@ -10,6 +10,7 @@ std::uint8_t* ListBuilder::append(void* node)
     last_.emplace(world_, node);
     ++count_;
 
+    store<void*>(last_->at(), nullptr);
     if (links == Links::both) store<void*>(last_->at() + sizeof(void*), previous);
     if (links == Links::header) {
         const ListHeader header = listHeader(world_);

@@ -28,9 +28,7 @@ class RelationScope
 {
 public:
     RelationScope(VyrGlobal& world, const VyrTypeEntry& type)
-        : world_{world},
-          type_{(type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) && followsRelations(world) ? &type : nullptr},
-          around_{world.elementScope}
+        : world_{world}, type_{isNeeded(type) && followsRelations(world) ? &type : nullptr}, around_{world.elementScope}
     {
         if (type_) vyrNewScopeInfo(&world_, type_);
     }
@@ -40,6 +38,8 @@ public:
         vyrEndScopeInfo(&world_, type_);
         world_.elementScope = around_; // components that follow belong to the element around this one again
     }
+    static bool isNeeded(const VyrTypeEntry& type) { return (type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) != 0; }
+
     RelationScope(const RelationScope&) = delete;
     RelationScope& operator=(const RelationScope&) = delete;
 

@@ -95,7 +95,7 @@ struct VyrMemMgrTable
     /* Octets that the value uses. It is the caller's from now on: freePartial no longer knows it. */
     uint32_t (*memoryUsed)(VyrGlobal *world, void **value);
 
-    /* A value block, zeroed, never NULL. root 1: the block is the value itself. */
+    /* A value block, its octets not set, never NULL. root 1: the block is the value itself. */
     void *(*allocDecoded)(VyrGlobal *world, size_t size, int root);
 
     void (*beginCall)(VyrGlobal *world);

@@ -49,7 +49,7 @@ INSTANTIATE_TEST_SUITE_P(Managers, MemoryContract,
 
 // ---- Values ----
 
-TEST_P(MemoryContract, ValueBlocksAreZeroedAndTheirOwnersFromMemoryUsedOn)
+TEST_P(MemoryContract, ValueBlocksAreTheirOwnersFromMemoryUsedOn)
 {
     std::vector<void*> blocks;
     void* value = nullptr;
@@ -57,8 +57,6 @@ TEST_P(MemoryContract, ValueBlocksAreZeroedAndTheirOwnersFromMemoryUsedOn)
         mm().beginDecodeMemory(&world(), nullptr, 0, nullptr);
         for (std::size_t size = 0; size < 100; ++size) {
             blocks.push_back(mm().allocDecoded(&world(), size, size == 0));
-            const char* const octets = world().at(blocks.back());
-            EXPECT_EQ(std::count(octets, octets + size, 0), static_cast<std::ptrdiff_t>(size));
             std::memset(world().at(blocks.back()), 'x', size);
         }
         value = blocks[0];
@@ -121,7 +119,7 @@ TEST_P(MemoryContract, AValueMayLieInTheCallersArea)
         second = mm().allocDecoded(&world(), 40, 0);
         EXPECT_TRUE(isInside(first) && isInside(second));
         EXPECT_EQ(reinterpret_cast<std::uintptr_t>(second) % 8, 0u);
-        EXPECT_EQ(world().at(second)[39], 0);
+        std::memset(world().at(second), 'y', 40);
         mm().releaseHandle(&world(), first, 1);
         mm().allocDecoded(&world(), 40, 0); // 8 + 40 + 40, and the start was not aligned
     }),

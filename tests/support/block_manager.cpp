@@ -221,9 +221,10 @@ void* carve(VyrGlobal* world, Use& use, std::size_t size)
         return nullptr;
     }
     use.areaUsed += static_cast<std::uint32_t>(taken);
-    return std::memset(use.area + use.areaUsed - taken, 0, size);
+    return use.area + use.areaUsed - taken;
 }
 
+// Not zeroed, and so that whoever relies on that notices.
 void* allocateValue(VyrGlobal* world, std::size_t size, int)
 {
     Use& use = useOf(world);
@@ -233,7 +234,11 @@ void* allocateValue(VyrGlobal* world, std::size_t size, int)
     }
     use.used += size;
     if (use.building && use.area) return carve(world, use, size);
-    if (use.routines.allocate == ownRoutines.allocate) return allocateHandle(world, size, use.valueBlocks);
+    if (use.routines.allocate == ownRoutines.allocate) {
+        void* const handle = allocateHandle(world, size, use.valueBlocks);
+        if (handle) std::memset(memory().arena.address(handle), 'x', size);
+        return handle;
+    }
 
     // The application's routines are in use, an active memory handle perhaps.
     void* const block = use.routines.allocate(world, size);
@@ -242,7 +247,7 @@ void* allocateValue(VyrGlobal* world, std::size_t size, int)
         return nullptr;
     }
     use.valueBlocks.emplace(block, size);
-    return std::memset(block, 0, size);
+    return std::memset(block, 'x', size);
 }
 
 bool unmark(VyrGlobal* world, const void* token)

@@ -260,6 +260,7 @@ void* Copier::allocate(std::uint64_t octets, bool root)
         block = world_.block ? world_.block->allocHooks.allocValue(&world_, octets, root)
                              : memory::allocDecoded(world_, octets, root);
     if (!block) raise(world_, Row::outOfMemory, octets);
+    clearShort(Locked{world_, block}.at(), static_cast<std::size_t>(octets));
     return block;
 }
 

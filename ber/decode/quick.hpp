@@ -1,0 +1,49 @@
+// The quick way through what most encodings consist of: short headers, definite lengths, types with one tag, values in their
+// place, nothing to check that takes more than a look.
+//
+// A quick reader gets the contents octets of a value and returns where they end. nullptr: the value is not like that, and
+// nothing was done; its reader in readers.hpp then does it the long way. Both give the same value and the same messages.
+//
+// The octets are read where they lie, without a look at Decoder::input. Decoder::isQuick tells when that is possible.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "ber/decode/decoder.hpp"
+
+namespace vyr::ber {
+
+using Octets = const std::uint8_t*;
+
+using QuickReader = Octets(Decoder& decoder, const VyrTypeEntry& type, Octets contents, std::uint32_t length,
+                           std::uint8_t* place);
+
+// By kind, of which an octet tells enough, first for primitive encodings, then for constructed ones.
+using QuickReaders = std::array<QuickReader*, 512>;
+constexpr unsigned constructedReaders = 256;
+extern const QuickReaders quickReaders;
+
+// Whether values of a type may be read so.
+constexpr bool mayBeQuick(const VyrTypeEntry& type) { return (type.flags & (VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE)) == 0; }
+
+// quick_values.cpp
+QuickReader quickBoolean;
+QuickReader quickInteger;
+QuickReader quickUnsigned;
+QuickReader quickEnumerated;
+QuickReader quickEnumeratedUnsigned;
+QuickReader quickOctets; // these three: length and pointer
+QuickReader quickCharacters;
+QuickReader quickBits;
+QuickReader quickVaryingOctets; // these three: length, data in place
+QuickReader quickVaryingCharacters;
+QuickReader quickVaryingBits;
+QuickReader quickEncodedOid;
+
+// quick_structures.cpp
+QuickReader quickSequence;
+QuickReader quickArray;        // count, elements in place
+QuickReader quickPointerArray; // count and pointer
+
+} // namespace vyr::ber
