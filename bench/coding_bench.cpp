@@ -4,10 +4,7 @@
 //     cmake --build --preset release --target vyr_bench
 //     build/release/bin/vyr_bench --benchmark_filter=DER
 //
-// Times differ from run to run, instructions don't. One encoding of the small records:
-//
-//     valgrind --tool=callgrind --toggle-collect=vyrEncode build/release/bin/vyr_bench
-//         --benchmark_filter='^encode/BER/records' --benchmark_min_time=0
+// Times differ from run to run, instructions don't: scripts/instructions counts those.
 #include <benchmark/benchmark.h>
 
 #include <stdexcept>
@@ -76,7 +73,7 @@ private:
 template <class Code>
 void measure(benchmark::State& state, Code&& code)
 {
-    std::uint32_t octets = 0;
+    std::uint32_t octets = code(); // a world's first call makes the working memory that it keeps
     const std::uint64_t before = allocations();
     for (auto _ : state) octets = code();
     const auto allocated = static_cast<double>(allocations() - before);
