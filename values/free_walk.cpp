@@ -24,7 +24,7 @@ namespace {
 bool holdsData(const VyrTypeEntry& type)
 {
     const Blocks blocks = blocksOf(type);
-    return blocks == Blocks::data || blocks == Blocks::dataNodes || blocks == Blocks::openType;
+    return blocks == Blocks::data || blocks == Blocks::encodedOid || blocks == Blocks::dataNodes || blocks == Blocks::openType;
 }
 
 using Visit = void (*)(VyrGlobal*, void*);
@@ -56,10 +56,18 @@ public:
     }
 
 private:
-    // All functions below answer 0, or the code that ends the walk.
-    int walk(const VyrTypeEntry& type, const std::uint8_t* place)
+    // All functions below answer 0, or the code that ends the walk. Those with loops stay apart, so that each saves only the
+    // registers that it needs.
+    [[gnu::always_inline]] int walk(const VyrTypeEntry& type, const std::uint8_t* place)
     {
-        if (!(type.flags & VYR_TYPE_POINTER)) return walkValue(type, place);
+        if (type.flags & VYR_TYPE_POINTER) return walkPointer(type, place);
+        if (blocksOf(type) != Blocks::data) return walkValue(type, place);
+        visitData(type, pointerAt(place + type.dataOffset)); // most blocks are these, and get no call of their own
+        return 0;
+    }
+
+    [[gnu::noinline]] int walkPointer(const VyrTypeEntry& type, const std::uint8_t* place)
+    {
         void* const handle = pointerAt(place);
         if (!handle || isKept(handle)) return 0;
         const int result = walkBlock(type, handle);
@@ -78,6 +86,7 @@ private:
         switch (blocksOf(type)) {
             case Blocks::none: return 0;
             case Blocks::data:
+            case Blocks::encodedOid:
                 if (formOf(type) == Form::pointer) visitData(type, pointerAt(at + type.dataOffset));
                 return 0;
             case Blocks::realText:
@@ -96,7 +105,7 @@ private:
         }
     }
 
-    int walkComponents(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkComponents(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         const bool isObject = type.kind == VYR_KIND_OBJECT_FIELD;
         for (const Component component : Components{valueAt(world_, type, at)}) {
@@ -123,7 +132,7 @@ private:
         return alternative.hasValue() ? walk(*alternative.type, alternative.place) : 0;
     }
 
-    int walkElements(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkElements(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         const Elements elements{valueAt(world_, type, at)};
         if (hasNoBlocks(elements.elementType())) return 0;
@@ -132,7 +141,7 @@ private:
         return 0;
     }
 
-    int walkArray(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkArray(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         void* const handle = pointerAt(at + type.dataOffset);
         if (!handle || isKept(handle)) return 0;
@@ -147,7 +156,7 @@ private:
         return 0;
     }
 
-    int walkList(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkList(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         const VyrTypeEntry& elementType = table_.types[type.index];
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
@@ -164,7 +173,7 @@ private:
     }
 
     // Strings in segments, and linked arcs.
-    void visitSegments(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] void visitSegments(const VyrTypeEntry& type, const std::uint8_t* at)
     {
         const bool hasData = blocksOf(type) == Blocks::dataNodes;
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
@@ -226,10 +235,16 @@ private:
     bool isKept(const void* handle) const { return kept_ && contains(kept_, handle); }
     void visit(void* handle) { visit_(&world_, handle); }
 
-    // The routine learns from the decoding flags that a pointer may name a marked object.
     void visitData(const VyrTypeEntry& type, void* data)
     {
         if (!data || isKept(data)) return;
+        if (type.flags & VYR_TYPE_OBJECT_HANDLE) return visitObject(type, data);
+        visit(data);
+    }
+
+    // The routine learns from the decoding flags that a pointer may name a marked object.
+    [[gnu::noinline]] void visitObject(const VyrTypeEntry& type, void* data)
+    {
         if (!mayHoldObjects(world_, type)) return visit(data);
         const Restore flags{world_.decFlags, world_.decFlags | objectFlags_};
         visit(data);

@@ -14,7 +14,8 @@ enum class Blocks : std::uint8_t
 {
     unknown, // no kind of values
     none,
-    data, // behind a pointer next to the length, when the form of the type says so
+    data,       // behind a pointer next to the length
+    encodedOid, // the same, when the form of the type says so
     realText,
     components,
     alternative,
@@ -39,7 +40,7 @@ constexpr Blocks findBlocks(std::uint32_t kind)
         case Family::choice: return Blocks::alternative;
         case Family::openType: return Blocks::openType;
         case Family::containing: return Blocks::containing;
-        case Family::encodedOid: return Blocks::data;
+        case Family::encodedOid: return Blocks::encodedOid;
         case Family::real: return kind == VYR_KIND_REAL_MIXED ? Blocks::realText : Blocks::none;
         case Family::setOf:
         case Family::sequenceOf:

@@ -54,7 +54,8 @@ void Copier::ownParts(const Value& value, std::uint8_t* copy)
     switch (blocksOf(value.type)) {
         case Blocks::unknown:
         case Blocks::none: return;
-        case Blocks::data: return ownData(value, copy);
+        case Blocks::data:
+        case Blocks::encodedOid: return ownData(value, copy);
         case Blocks::realText: return ownRealText(value, copy);
         case Blocks::components: return ownComponents(value, copy);
         case Blocks::alternative: return ownAlternative(value, copy);
