@@ -48,6 +48,13 @@ private:
     // X.690 8.19.2: base 128, the top bit set in every octet but the last.
     std::uint64_t takeNumber()
     {
+        const std::uint8_t first = left_[0];
+        if (!isLast(first)) return takeLongNumber();
+        left_ = left_.subspan(1);
+        return first;
+    }
+    [[gnu::noinline]] std::uint64_t takeLongNumber()
+    {
         VyrGlobal& world = decoder_.world;
         if (left_[0] == 0x80) {
             if (!decoder_.relaxed) report(world, Row::arcNeedlesslyLong);

@@ -20,12 +20,18 @@ using QuickReader = Octets(Decoder& decoder, const VyrTypeEntry& type, Octets co
                            std::uint8_t* place);
 
 // By kind, of which an octet tells enough, first for primitive encodings, then for constructed ones.
-using QuickReaders = std::array<QuickReader*, 512>;
-constexpr unsigned constructedReaders = 256;
+using QuickReaders = std::array<std::array<QuickReader*, 256>, 2>;
 extern const QuickReaders quickReaders;
 
-// Whether values of a type may be read so.
+QuickReader decline; // whatever it gets
+
+// Whether values of a type lie in their place, and are no objects of the memory manager.
 constexpr bool mayBeQuick(const VyrTypeEntry& type) { return (type.flags & (VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE)) == 0; }
+
+inline QuickReader* quickReader(const VyrTypeEntry& type, bool isConstructed)
+{
+    return mayBeQuick(type) ? quickReaders[isConstructed][static_cast<std::uint8_t>(type.kind)] : decline;
+}
 
 // quick_values.cpp
 QuickReader quickBoolean;
@@ -41,8 +47,10 @@ QuickReader quickVaryingCharacters;
 QuickReader quickVaryingBits;
 QuickReader quickEncodedOid;
 
-// quick_structures.cpp
+// quick_sequences.cpp
 QuickReader quickSequence;
+
+// quick_lists.cpp
 QuickReader quickArray;        // count, elements in place
 QuickReader quickPointerArray; // count and pointer
 

@@ -1,5 +1,4 @@
 // Simple values: primitive, and stored in their place.
-#include <bit>
 #include <type_traits>
 
 #include "ber/decode/quick.hpp"
@@ -32,24 +31,47 @@ bool storeAs(std::uint8_t* place, std::int64_t number)
 template <bool isSigned>
 bool storeNumber(std::uint8_t* place, int width, std::int64_t number)
 {
-    if (width == 4) [[likely]]
-        return storeAs<std::conditional_t<isSigned, std::int32_t, std::uint32_t>>(place, number);
     if (width == 8) return storeAs<std::int64_t>(place, number);
+    if (width == 4) return storeAs<std::conditional_t<isSigned, std::int32_t, std::uint32_t>>(place, number);
     if (width == 2) return storeAs<std::conditional_t<isSigned, std::int16_t, std::uint16_t>>(place, number);
     return width == 1 && storeAs<std::conditional_t<isSigned, std::int8_t, std::uint8_t>>(place, number);
 }
 
+// Numbers of length octets, at the top of a word.
+template <class Word>
+bool isShortest(Word word, std::uint32_t length) // not nine equal bits at the top, X.690 8.3.2
+{
+    return length == 1 || static_cast<Word>(word ^ word << 1) >> (8 * sizeof word - 8) != 0;
+}
+template <class Word>
+std::make_signed_t<Word> valueOf(Word word, std::uint32_t length)
+{
+    return static_cast<std::make_signed_t<Word>>(word) >> 8 * (sizeof word - length);
+}
+
 template <bool isSigned>
-Octets readNumber(const Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length, std::uint8_t* place)
+[[gnu::noinline]] Octets readAnyNumber(const Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length,
+                                       std::uint8_t* place)
 {
     if (length - 1 >= 8 || !decoder.input.isInBlock(octets, 8)) return nullptr;
-    auto all = load<std::uint64_t>(octets);
-    if constexpr (std::endian::native == std::endian::little) all = __builtin_bswap64(all);
-    const auto atTop = static_cast<std::int64_t>(all);
-    const bool isNeedlesslyLong = length > 1 && static_cast<std::uint64_t>(atTop >> 55) + 1 <= 1; // nine equal bits
-    const std::int64_t number = atTop >> (64 - 8 * length);
-    if (isNeedlesslyLong || (!isSigned && number < 0)) return nullptr;
+    const auto word = fromBigEndian(load<std::uint64_t>(octets));
+    const std::int64_t number = valueOf(word, length);
+    if (!isShortest(word, length) || (!isSigned && number < 0)) return nullptr;
     return storeNumber<isSigned>(place, type.lenWidth, number) ? octets + length : nullptr;
+}
+
+template <bool isSigned>
+inline Octets readNumber(const Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length,
+                         std::uint8_t* place)
+{
+    // Most have four octets at most, also in the value.
+    if (length - 1 >= 4 || type.lenWidth != 4 || !decoder.input.isInBlock(octets, 4)) [[unlikely]]
+        return readAnyNumber<isSigned>(decoder, type, octets, length, place);
+    const auto word = fromBigEndian(load<std::uint32_t>(octets));
+    const std::int32_t number = valueOf(word, length);
+    if (!isShortest(word, length) || (!isSigned && number < 0)) return nullptr;
+    store<std::int32_t>(place, number);
+    return octets + length;
 }
 
 bool isPosition(const Decoder& decoder, const VyrTypeEntry& enumerated)

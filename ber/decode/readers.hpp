@@ -56,6 +56,9 @@ extern const std::array<Reader*, 256> readers;
 
 inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<std::uint8_t>(type.kind)]; }
 
+// Whether a SEQUENCE finds its components by the control table's lists. Otherwise the application gives a tag for each.
+constexpr bool hasTagLists(const VyrTypeEntry& sequence) { return (sequence.dataOffset & 0xF800) == 0; }
+
 // What a SEQUENCE has left to read: these octets, for components from number on. hasGaps: some before may have been left out.
 void readRest(Decoder& decoder, const VyrTypeEntry& type, std::uint32_t length, std::uint8_t* value, unsigned number,
               bool hasGaps);
@@ -69,9 +72,8 @@ inline void Decoder::value(const VyrTypeEntry& type, Header header, std::uint8_t
 inline void Decoder::contents(const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     const auto length = static_cast<std::uint32_t>(header.length()); // an indefinite one is beyond the window
-    if (isQuick && length <= input.ahead() && place && mayBeQuick(type)) {
-        const unsigned form = header.constructed() ? constructedReaders : 0;
-        QuickReader* const read = quickReaders[form + static_cast<std::uint8_t>(type.kind)];
+    if (isQuick && length <= input.ahead() && place) {
+        QuickReader* const read = quickReader(type, header.constructed());
         if (const Octets behind = read(*this, type, input.window().data(), length, place)) return input.continueAt(behind);
     }
     readerOf(type)(*this, type, header, place);

@@ -29,8 +29,7 @@ public:
     }
 
 private:
-    // In VyrTypeEntry.dataOffset: the application gives one tag a component, not lists.
-    bool hasLists() const { return (type_.dataOffset & 0xF800) == 0; }
+    bool hasLists() const { return hasTagLists(type_); }
     const std::uint16_t* componentTags() const { return world_.block->extParms->componentTags + type_.subKind; }
 
     // The component that an element belongs to. 0: to none, and it was dealt with.

@@ -26,6 +26,14 @@ void store(void* address, std::type_identity_t<T> value)
     std::memcpy(address, &value, sizeof value);
 }
 
+// A word read with load, as a number that begins with its most significant octet.
+template <class Word>
+constexpr Word fromBigEndian(Word word)
+{
+    if constexpr (std::endian::native == std::endian::big) return word;
+    return sizeof word == 8 ? __builtin_bswap64(word) : __builtin_bswap32(static_cast<std::uint32_t>(word));
+}
+
 // memcpy for what is mostly short: the call would take longer than the copy.
 inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t size)
 {
@@ -35,36 +43,35 @@ inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t si
         store<End>(to, first);
         store<End>(to + size - sizeof(End), last);
     };
-    if (size > 32) {
+    if (size > 32) [[unlikely]]
         std::memcpy(to, from, size);
-    } else if (size >= 16) {
+    else if (size >= 16)
         copyEnds(std::array<std::uint64_t, 2>{});
-    } else if (size >= 8) {
+    else if (size >= 8)
         copyEnds(std::uint64_t{});
-    } else if (size >= 4) {
+    else if (size >= 4)
         copyEnds(std::uint32_t{});
-    } else if (size != 0) {
-        to[0] = from[0];
-        to[size / 2] = from[size / 2];
-        to[size - 1] = from[size - 1];
-    }
+    else if (size >= 2)
+        copyEnds(std::uint16_t{});
+    else if (size == 1)
+        *to = *from;
 }
 
 // memset to 0, likewise.
 inline void clearShort(std::uint8_t* at, std::size_t size)
 {
-    const auto clearEnds = [=]<class End>(End zeros) {
-        store<End>(at, zeros);
-        store<End>(at + size - sizeof(End), zeros);
+    const auto clearEnds = [=](std::size_t octets) {
+        std::memset(at, 0, octets);
+        std::memset(at + size - octets, 0, octets);
     };
     if (size > 64 || size < 8) {
         std::memset(at, 0, size);
     } else if (size > 32) {
-        clearEnds(std::array<std::uint64_t, 4>{});
+        clearEnds(32);
     } else if (size >= 16) {
-        clearEnds(std::array<std::uint64_t, 2>{});
+        clearEnds(16);
     } else {
-        clearEnds(std::uint64_t{});
+        clearEnds(8);
     }
 }
 
