@@ -33,6 +33,8 @@ public:
         world_.traceLevel = outer.traceLevel + 1;
         world_.traceWindow = outer.traceWindow;
         world_.tempTraceFile = outer.tempTraceFile;
+        world_.printBufScratch = outer.printBufScratch;
+        world_.apiFlags &= ~std::uint32_t{VYR_API_TYPE_INDEXES}; // the number of the contents comes from the table
         world_.encFlags &= ~std::uint32_t{BUFFER_PROVIDED | DETERMINE_ENC_LENGTH | COMPRESS};
         if (rules != -1) world_.encRules = static_cast<std::uint32_t>(rules);
     }
