@@ -12,11 +12,23 @@ namespace {
 constexpr std::size_t startSize = sizeof(std::uint64_t);
 
 // The first octets of a part, most significant first. A short one is padded with 0, as X.690 11.6 compares them.
-std::uint64_t startOf(const unsigned char* octets, std::size_t size, unsigned ignoredBits)
+std::uint64_t startOf(const unsigned char* octets, std::size_t size)
 {
     std::uint64_t start = 0;
     for (std::size_t index = 0; index < startSize; ++index) start = start << 8 | (index < size ? octets[index] : 0);
-    return start & ~(std::uint64_t{ignoredBits} << 56);
+    return start;
+}
+
+// The same for a component of a SET, where tags decide (X.690 10.3). Of two numbers in the long form (8.1.2.4) the one with
+// more octets is the greater, so their count goes in front of them.
+std::uint64_t tagKeyOf(const unsigned char* octets, std::size_t size, unsigned ignoredBits)
+{
+    constexpr std::uint64_t firstOctet = std::uint64_t{0xFF} << 56;
+    const std::uint64_t start = startOf(octets, size) & ~(std::uint64_t{ignoredBits} << 56);
+    if ((octets[0] & 0x1F) != 0x1F) return start;
+    std::uint64_t count = 1;
+    while (count < std::min(size, startSize) && octets[count] & 0x80) ++count;
+    return (start & firstOctet) | count << 48 | (start & ~firstOctet) >> 8;
 }
 
 } // namespace
@@ -69,7 +81,8 @@ bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ign
         const std::size_t partSize = bounds[index + 1] - bounds[index];
         const unsigned char* const octets =
             output.data() + (backward ? output.size() - bounds[index + 1] : static_cast<std::size_t>(bounds[index]));
-        parts_[backward ? count - 1 - index : index] = {startOf(octets, partSize, ignoredBits), octets, partSize};
+        const std::uint64_t start = ignoredBits != 0 ? tagKeyOf(octets, partSize, ignoredBits) : startOf(octets, partSize);
+        parts_[backward ? count - 1 - index : index] = {start, octets, partSize};
     }
     if (std::ranges::is_sorted(parts_, precedes)) return true;
 

@@ -25,13 +25,13 @@ public:
     void end();
 
     // Puts the parts of the innermost collection in order. output: all octets so far. backward: written from the end to the
-    // front.
+    // front. ignoredBits: of the first octet; with any, the parts are the components of a SET.
     bool order(std::span<unsigned char> output, bool backward, unsigned ignoredBits);
 
 private:
     struct Part
     {
-        std::uint64_t start; // the first octets as a number, less the ignored bits: decides most comparisons
+        std::uint64_t start; // the first octets or the tag, as a number: decides most comparisons
         const unsigned char* octets;
         std::size_t size;
     };
