@@ -59,7 +59,9 @@ public:
           table_{*world.walkTable},
           tags_{table_.tags},
           types_{table_.types},
-          kinds_{trace ? tracedKinds : kinds},
+          kinds_{trace                         ? tracedKinds
+                 : memory::plainHandles(world) ? quickKinds
+                                               : kinds},
           rules_{rules},
           trace_{trace}
     {
@@ -69,7 +71,8 @@ public:
     void encode(const VyrTypeEntry& type, const std::uint8_t* place)
     {
         const std::uint8_t* const at = type.flags & VYR_TYPE_POINTER ? pointed(type, place) : place;
-        kinds_[static_cast<std::uint8_t>(type.kind)](*this, type, at);
+        if (type.kind >= VYR_KIND_COUNT) raiseCorruptTable();
+        kinds_[type.kind](*this, type, at);
     }
 
     // Ends the output and returns the length of the encoding.
@@ -82,10 +85,12 @@ private:
     // ---- Kinds ----
 
     using Encode = void (*)(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at);
-    using Kinds = std::array<Encode, 256>; // an octet of the kind tells enough
+    using Kinds = std::array<Encode, VYR_KIND_COUNT>;
     static const Kinds kinds;
+    static const Kinds quickKinds;  // where a pointer in a value is the address of its data
     static const Kinds tracedKinds; // they encode a value by its kind, and trace it
     static constexpr Kinds listKinds();
+    [[noreturn, gnu::noinline]] void raiseCorruptTable();
 
     template <auto encodeKind>
     static void run(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at)
@@ -228,7 +233,7 @@ private:
     void wideString(const VyrTypeEntry& type, const std::uint8_t* at);
     void markedObject(const VyrTypeEntry& type, const Piece& object);
     Octets joined(const Value& string, std::uint64_t length);
-    std::uint64_t usedBits(const Value& string, std::uint64_t count);
+    std::uint64_t usedBits(const Value& string);
 
     // pour(out) puts the contents octets. units: octets or bits.
     template <class Pour>
@@ -249,10 +254,12 @@ private:
     const VyrTypeEntry& contentsType(int pdu);
     void putStored(const StoredEncoding& encoding, std::uint32_t skipped);
     StoredIdentifier readIdentifier(const StoredEncoding& encoding);
-    [[gnu::noinline]] void unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place);
+    [[gnu::noinline]] void unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place, bool isSorted);
+    void unknownAlternative(const Value& holder);
     void keptEncoding(const Value& encoding);
     Value keptIn(const Value& holder);
     void reportEmpty();
+    void clearFrame();
 
     // ---- Traces ----
 
@@ -268,7 +275,6 @@ private:
     const std::uint16_t* const tags_;
     const VyrTypeEntry* const types_;
     const Kinds& kinds_;
-    const bool hasPlainHandles_ = memory::plainHandles(world_);
     const Rules rules_;
     BerTrace* const trace_;
 };

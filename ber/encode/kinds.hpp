@@ -24,13 +24,11 @@ constexpr typename Encoder<order>::Kinds Encoder<order>::listKinds()
     set(run<&Encoder::clockTime>, VYR_KIND_UTCTIME, VYR_KIND_GENERALIZEDTIME);
     set(run<&Encoder::timeText>, VYR_KIND_TIME);
 
-    set(run<&Encoder::octetString<Form::pointer>>, VYR_KIND_OCTET_STRING_UNBND);
     set(run<&Encoder::octetString<Form::varying>>, VYR_KIND_OCTET_STRING_VARYING);
-    set(run<&Encoder::characterString<Form::pointer>>, VYR_KIND_CHAR_STRING_UNBND);
     set(run<&Encoder::characterString<Form::varying>>, VYR_KIND_CHAR_STRING_VARYING);
     set(run<&Encoder::string>, VYR_KIND_CHAR_STRING_PAD, VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_BIT_STRING_PAD);
+    set(run<&Encoder::string>, VYR_KIND_OCTET_STRING_UNBND, VYR_KIND_CHAR_STRING_UNBND, VYR_KIND_BIT_STRING_UNBND);
     set(run<&Encoder::wideString>, VYR_KIND_BMP_STRING, VYR_KIND_UNIVERSAL_STRING);
-    set(run<&Encoder::bitString<Form::pointer>>, VYR_KIND_BIT_STRING_UNBND);
     set(run<&Encoder::bitString<Form::varying>>, VYR_KIND_BIT_STRING_VARYING);
     set(run<&Encoder::bitsInInteger>, VYR_KIND_BIT_STRING_INT);
 
@@ -38,9 +36,8 @@ constexpr typename Encoder<order>::Kinds Encoder<order>::listKinds()
     set(run<&Encoder::set>, VYR_KIND_SET);
     set(run<&Encoder::choice>, VYR_KIND_CHOICE);
     set(run<&Encoder::array<Form::varying>>, VYR_KIND_SEQUENCE_OF_ARRAY);
-    set(run<&Encoder::array<Form::pointer>>, VYR_KIND_SEQUENCE_OF_UNBND);
     set(run<&Encoder::setOfArray<Form::varying>>, VYR_KIND_SET_OF_ARRAY);
-    set(run<&Encoder::setOfArray<Form::pointer>>, VYR_KIND_SET_OF_UNBND);
+    set(run<&Encoder::list>, VYR_KIND_SEQUENCE_OF_UNBND, VYR_KIND_SET_OF_UNBND);
 
     set(run<&Encoder::any>, VYR_KIND_ANY_VARYING, VYR_KIND_ANY_UNBND);
     set(run<&Encoder::anyList>, VYR_KIND_ANY_LINK, VYR_KIND_ANY_DLINK);
@@ -58,6 +55,17 @@ constexpr typename Encoder<order>::Kinds Encoder<order>::listKinds()
 
 template <Order order>
 constinit const typename Encoder<order>::Kinds Encoder<order>::kinds = listKinds();
+
+template <Order order>
+constinit const typename Encoder<order>::Kinds Encoder<order>::quickKinds = [] {
+    Kinds kinds = listKinds();
+    kinds[VYR_KIND_OCTET_STRING_UNBND] = run<&Encoder::octetString<Form::pointer>>;
+    kinds[VYR_KIND_CHAR_STRING_UNBND] = run<&Encoder::characterString<Form::pointer>>;
+    kinds[VYR_KIND_BIT_STRING_UNBND] = run<&Encoder::bitString<Form::pointer>>;
+    kinds[VYR_KIND_SEQUENCE_OF_UNBND] = run<&Encoder::array<Form::pointer>>;
+    kinds[VYR_KIND_SET_OF_UNBND] = run<&Encoder::setOfArray<Form::pointer>>;
+    return kinds;
+}();
 
 template <Order order>
 constinit const typename Encoder<order>::Kinds Encoder<order>::tracedKinds = [] {

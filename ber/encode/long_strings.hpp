@@ -112,16 +112,19 @@ void Encoder<order>::pourBits(Out& out, const Piece& piece, std::uint64_t count)
     if (isForward) pourRest();
 }
 
-// The bits up to the last one that is set.
+// The bits up to the last one that is set. A walk from the end must not stop early: the nodes that it left on the memory
+// manager's stack would be taken for those of a list around the string.
 template <Order order>
-std::uint64_t Encoder<order>::usedBits(const Value& string, std::uint64_t count)
+std::uint64_t Encoder<order>::usedBits(const Value& string)
 {
-    for (const Piece piece : Pieces{string, Order::backward}) {
-        count -= piece.length;
+    std::uint64_t before = 0;
+    std::uint64_t used = 0;
+    for (const Piece piece : Pieces{string}) {
         const auto octet = [&](std::uint64_t index) { return octetAt(piece, index); };
-        if (const std::uint64_t used = withoutTrailingZeros(piece.length, octet)) return count + used;
+        if (const std::uint64_t count = withoutTrailingZeros(piece.length, octet)) used = before + count;
+        before += piece.length;
     }
-    return 0;
+    return used;
 }
 
 // The text in one piece, for those who check it.
@@ -148,11 +151,11 @@ void Encoder<order>::longString(const VyrTypeEntry& type, const std::uint8_t* at
         if (piece.missing()) raise(world_, Row::nullInInput);
         if (units % 8 != 0 && isBits) raise(world_, Row::segmentBitsNotOctets, pieces);
         units += piece.length;
-        checkLength(type, units);
+        checkLength(type, units, countsNul(type));
         hasObjects = hasObjects || piece.object != VYR_OBJECT_NONE;
         ++pieces;
     }
-    if (!hasObjects && hasCheckedCharacters(type)) checkCharacters(type, joined(string, units));
+    if (rules_.isChecking && !hasObjects && hasCheckedCharacters(type)) checkCharacters(type, joined(string, units));
 
     // Segments of the value become segments of the encoding, unless the rules want it in one piece or cut it themselves.
     const bool isSegmented = string.kind().isSegmented();
@@ -166,7 +169,7 @@ void Encoder<order>::longString(const VyrTypeEntry& type, const std::uint8_t* at
         });
     }
 
-    const std::uint64_t kept = isBits && rules_.isCanonical && type.index != 0 ? usedBits(string, units) : units;
+    const std::uint64_t kept = isBits && rules_.isCanonical && type.index != 0 ? usedBits(string) : units;
     const std::uint64_t length = octetsOf(unit, kept);
     if (hasObjects && rules_.isCer && length + isBits > Segments::most) raise(world_, Row::objectHandleFragmented);
     pourString(type, isBits, isBits ? kept : length, [&](auto& out) {

@@ -38,12 +38,29 @@ void Encoder<order>::anyList(const VyrTypeEntry& type, const std::uint8_t* at)
     if (out_.written() == before) reportEmpty();
 }
 
-// A component must not vanish.
+// A component must not vanish, and it would with the alternative or the open type's value that it is. Outside of components
+// the alternative is reported.
 template <Order order>
 void Encoder<order>::reportEmpty()
 {
-    const VyrFrame& around = *world_.frames->parent;
-    if (around.kind == VYR_FRAME_FIELD) raise(world_, Row::emptyComponent, around.number);
+    VyrFrame* holder = nullptr;
+    for (VyrFrame* around = world_.frames->parent; around->kind == VYR_FRAME_FIELD; around = around->parent) {
+        const Family family = kindInfo(*around->type).family;
+        if (family == Family::structure || (family == Family::choice && !holder)) holder = around;
+        if (family == Family::structure) break;
+    }
+    if (!holder) return;
+    world_.frames = holder;
+    raise(world_, Row::emptyComponent, holder->number);
+}
+
+// The components of a value take turns in one frame. What the one before has left there must not get into messages and traces
+// of a held value.
+template <Order order>
+void Encoder<order>::clearFrame()
+{
+    VyrFrame& frame = *world_.frames;
+    frame = {frame.parent, nullptr, frame.type, 0, VYR_FRAME_FIELD};
 }
 
 // ---- Open types ----
@@ -114,6 +131,7 @@ void Encoder<order>::openType(const VyrTypeEntry& type, const std::uint8_t* at)
         if (!rules_.isAutomatic) raise(world_, isComplete ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
         if (!isComplete) raise(world_, parts.decoded ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
         const VyrTypeEntry& contents = contentsType(parts.pdu);
+        clearFrame();
         const Frame frame{world_, contents};
         encode(contents, value.mapped(parts.decoded, placeSize(contents)));
     });
@@ -136,10 +154,13 @@ void Encoder<order>::boundOpenType(const VyrTypeEntry& type, const std::uint8_t*
     const OpenTypeParts parts = openTypeParts(value);
     const VyrTypeEntry& contents = contentsType(type.index);
     if (parts.length == 0 || !parts.encoding) {
-        if (!rules_.isDeferring) raise(world_, Row::deferredWithoutLength);
+        // Written forward, the first thing missing is the identifier that tells the form.
+        if (!rules_.isDeferring)
+            raise(world_, isForward && type.dataOffset & 1 ? Row::emptyOpenType : Row::deferredWithoutLength);
         if (!parts.decoded) raise(world_, Row::nullInInput);
         VyrTypeEntry tagged = contents;
         tagged.tagIndex = type.tagIndex;
+        clearFrame();
         const Frame frame{world_, tagged};
         return encode(tagged, value.mapped(parts.decoded, placeSize(contents)));
     }
@@ -169,9 +190,10 @@ void Encoder<order>::containing(const VyrTypeEntry& type, const std::uint8_t* at
     VyrTypeEntry string = table_.types[parts.encoded->type];
     string.tagIndex = type.tagIndex;
     const std::uint8_t* const place = at + parts.encoded->offset;
-    const bool isEncoded = loadPointer(place + string.dataOffset) != nullptr;
-    if (isEncoded || !parts.decoded || !loadPointer(at + parts.decoded->offset)) return encode(string, place);
+    const bool isDecoded = parts.decoded && loadPointer(at + parts.decoded->offset);
+    if (!isDecoded || loadPointer(place + string.dataOffset)) return encode(string, place);
 
+    clearFrame();
     const ContainedEncoding contents{valueOf(type, at)};
     checkLength(string, contents.length());
     if (kindInfo(string).unit == Unit::bit)
@@ -190,12 +212,26 @@ Value Encoder<order>::keptIn(const Value& holder)
     return valueIn(world_, table_.types[kept.type], holder.at + kept.offset);
 }
 
+// Each of them is a component of its own when a SET is put in order (X.690 10.3).
 template <Order order>
-void Encoder<order>::unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place)
+void Encoder<order>::unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place, bool isSorted)
 {
     const std::uint64_t before = out_.written();
-    if (const Value holder = valueIn(world_, type, place))
-        for (const Value addition : Elements{keptIn(holder), order}) keptEncoding(addition);
+    if (const Value holder = valueIn(world_, type, place)) {
+        for (const Value addition : Elements{keptIn(holder), order}) {
+            if (isSorted && out_.written() != before) out_.endPart();
+            keptEncoding(addition);
+        }
+    }
+    if (out_.written() == before) reportEmpty();
+}
+
+template <Order order>
+void Encoder<order>::unknownAlternative(const Value& holder)
+{
+    if (!holder) raise(world_, Row::nullInInput);
+    const std::uint64_t before = out_.written();
+    keptEncoding(keptIn(holder));
     if (out_.written() == before) reportEmpty();
 }
 

@@ -19,6 +19,9 @@ namespace vyr::ber {
 inline Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
 inline std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
 
+// The bound of a text has room for its NUL. One of 0 says nothing.
+constexpr bool countsNul(const VyrTypeEntry& type) { return kindInfo(type).form == Form::text && type.bound != 0; }
+
 // What a type in place has no room for is always wrong, the rest only for those who check.
 template <Order order>
 void Encoder<order>::reportLength(const VyrTypeEntry& type, std::uint64_t length)
@@ -26,8 +29,8 @@ void Encoder<order>::reportLength(const VyrTypeEntry& type, std::uint64_t length
     constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
     const bool isForbidden =
         rules_.isChecking && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
-    const Form form = formOf(type);
-    const bool isInPlace = (form == Form::varying || form == Form::text) && !(type.flags & VYR_TYPE_POINTER);
+    const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
+    const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
     if (isForbidden || isInPlace) raise(world_, Row::sizeExceeded, length);
 }
 
@@ -45,7 +48,7 @@ template <Order order>
 template <Form form>
 void Encoder<order>::octetString(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const auto [data, units, isOrdinary] = readOrdinary<form>(hasPlainHandles_, type, at);
+    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
     if (!isOrdinary) return string(type, at);
     octets(type, {data, static_cast<std::size_t>(units)});
 }
@@ -54,7 +57,7 @@ template <Order order>
 template <Form form>
 void Encoder<order>::characterString(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const auto [data, units, isOrdinary] = readOrdinary<form>(hasPlainHandles_, type, at);
+    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
     const Octets text{data, static_cast<std::size_t>(units)};
     if (!isOrdinary) return string(type, at);
     if (type.subKind != utf8StringTag ? hasCheckedCharacters(type) : !isAscii(text)) return string(type, at);
@@ -65,7 +68,7 @@ template <Order order>
 template <Form form>
 void Encoder<order>::bitString(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const auto [data, units, isOrdinary] = readOrdinary<form>(hasPlainHandles_, type, at);
+    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
     if (!isOrdinary || type.index != 0) return string(type, at);
     bits(type, data, units);
 }
@@ -109,9 +112,8 @@ std::uint64_t withoutTrailingZeros(std::uint64_t count, OctetAt&& octetAt)
 template <Order order>
 void Encoder<order>::string(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const Form form = formOf(type);
-    const Piece piece = dataOf(type, at, form);
-    checkLength(type, piece.length, form == Form::text && type.bound != 0);
+    const Piece piece = dataOf(type, at, formOf(type));
+    checkLength(type, piece.length, countsNul(type));
     if (piece.object != VYR_OBJECT_NONE) return longString(type, at);
 
     if (kindInfo(type).family == Family::bitString) {
@@ -179,7 +181,7 @@ template <Order order>
 void Encoder<order>::timeText(const VyrTypeEntry& type, const std::uint8_t* at)
 {
     const Piece piece = dataOf(type, at, Form::text);
-    checkLength(type, piece.length, type.bound != 0);
+    checkLength(type, piece.length, countsNul(type));
     std::string_view text = asText({piece.data, static_cast<std::size_t>(piece.units)});
 
     std::array<char, 256> room;

@@ -62,7 +62,7 @@ template <Order order>
 void Encoder<order>::traced(const VyrTypeEntry& type, const std::uint8_t* at)
 {
     // The string of a contained value has no frame of its own: it is traced as that value.
-    if (world_.frames->type != &type) return kinds[static_cast<std::uint8_t>(type.kind)](*this, type, at);
+    if (world_.frames->type != &type) return kinds[type.kind](*this, type, at);
     const Tags tags = tagsOf(table_, type);
     if (hasParts(type)) return tracedHolder(type, at, tags);
     if (kindInfo(type).family != Family::openType) return tracedLeaf(type, at, tags);
@@ -80,7 +80,7 @@ void Encoder<order>::traced(const VyrTypeEntry& type, const std::uint8_t* at)
 template <Order order>
 void Encoder<order>::tracedHolder(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags)
 {
-    const Encode encode = kinds[static_cast<std::uint8_t>(type.kind)];
+    const Encode encode = kinds[type.kind];
     TagLengths unknown{0};
     for (const std::uint16_t tag : tags) unknown.add(tag, -1);
     const TracedElement element{type, unknown.all(), true};
@@ -101,7 +101,10 @@ void Encoder<order>::tracedHolder(const VyrTypeEntry& type, const std::uint8_t* 
 template <Order order>
 bool Encoder<order>::isInSegments(const Value& string, std::int64_t length) const
 {
-    if (!string.kind().isString() && string.kind().family != Family::containing) return false;
+    const Family family = string.kind().family;
+    if (family != Family::bitString && family != Family::octetString && family != Family::characterString &&
+        family != Family::containing)
+        return false;
     if (rules_.isCer) return length > static_cast<std::int64_t>(Segments::most);
     if (rules_.isCanonical || !string.kind().isSegmented()) return false;
     return isForward || Pieces{string}.begin() == std::default_sentinel;
@@ -111,7 +114,7 @@ template <Order order>
 void Encoder<order>::tracedLeaf(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags)
 {
     const std::size_t start = out_.written();
-    kinds[static_cast<std::uint8_t>(type.kind)](*this, type, at);
+    kinds[type.kind](*this, type, at);
 
     const Value value = valueOf(type, at);
     const Family family = kindInfo(type).family;

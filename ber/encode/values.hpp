@@ -27,9 +27,15 @@ const std::uint8_t* Encoder<order>::pointed(const VyrTypeEntry& type, const std:
 }
 
 template <Order order>
-void Encoder<order>::notSupported(const VyrTypeEntry& type, const std::uint8_t*)
+void Encoder<order>::raiseCorruptTable()
 {
-    raise(world_, type.kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
+    raise(world_, Row::corruptTable);
+}
+
+template <Order order>
+void Encoder<order>::notSupported(const VyrTypeEntry&, const std::uint8_t*)
+{
+    raise(world_, Row::notImplementedYet);
 }
 
 // ---- Simple values ----
@@ -116,8 +122,8 @@ void Encoder<order>::objectIdentifier(const VyrTypeEntry& type, const std::uint8
     const std::uint64_t count = type.kind == VYR_KIND_OBJID_LINK ? countArcs(arcs) : value.load<std::uint16_t>();
     if (count < 2) raise(world_, Row::badObjectIdentifier, count);
     const bool isBounded = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0;
-    if (count > roomInPlace(type) || (isBounded && count > static_cast<std::uint64_t>(type.bound)))
-        raise(world_, Row::sizeExceeded, count);
+    const bool hasNoRoom = type.kind == VYR_KIND_OBJID_ARRAY && count > roomInPlace(type);
+    if (hasNoRoom || (isBounded && count > static_cast<std::uint64_t>(type.bound))) raise(world_, Row::sizeExceeded, count);
 
     constexpr std::size_t octetsOfArc = 5;
     constexpr int tooLarge = 3;
@@ -130,7 +136,7 @@ void Encoder<order>::objectIdentifier(const VyrTypeEntry& type, const std::uint8
     for (int place = 0; const auto arc = arcs.next(); ++place) {
         if (const auto rule = rules.broken(*arc)) raise(world_, Row::badObjectIdentifier, *rule);
         const std::uint64_t number = place == 1 ? 40 * first + *arc : *arc;
-        if (number > UINT32_MAX) raise(world_, Row::badObjectIdentifier, tooLarge);
+        if (std::max(*arc, number) > UINT32_MAX) raise(world_, Row::badObjectIdentifier, tooLarge);
         if (place == 0)
             first = *arc;
         else
@@ -187,7 +193,7 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
         const VyrTypeEntry& fieldType = types_[field.type];
         frames.enter(field, number, fieldType);
         if (!isOrdinary && &field == unknown)
-            unknownAdditions(fieldType, at + field.offset);
+            unknownAdditions(fieldType, at + field.offset, isSorted);
         else
             encode(fieldType, at + field.offset);
         if (isSorted) out_.endPart();
@@ -234,7 +240,7 @@ void Encoder<order>::choice(const VyrTypeEntry& type, const std::uint8_t* at)
     constructed(type, [&] {
         PartFrames frames{world_, VYR_FRAME_FIELD};
         frames.enter(*chosen.field, chosen.number, *chosen.type);
-        if (chosen.state == Component::State::unknown) return keptEncoding(keptIn(chosen.value()));
+        if (chosen.state == Component::State::unknown) return unknownAlternative(chosen.value());
         encode(*chosen.type, chosen.place);
     });
 }
@@ -246,7 +252,7 @@ template <Order order>
 template <Form form>
 void Encoder<order>::array(const VyrTypeEntry& type, const std::uint8_t* at)
 {
-    const auto [elements, count, isOrdinary] = readOrdinary<form>(hasPlainHandles_, type, at);
+    const auto [elements, count, isOrdinary] = readOrdinary<form>(type, at);
     if (!isOrdinary || tags_[type.tagIndex] != 1) return list(type, at);
 
     const Tags tags{tags_ + type.tagIndex + 1, 1};

@@ -53,13 +53,14 @@ void Output::begin(const Call& call, bool isForward)
     VyrGlobal& world = call.world;
     isCounted = (call.flags & DETERMINE_ENC_LENGTH) != 0;
     if (isCounted) handle = nullptr; // the caller's buffer needs no room for what is only counted
+    if (!handle) size = 0;
 
     // The memory manager may send the outermost encoding into a file.
     const Restore decFlags{world.decFlags, call.nested ? world.decFlags : world.decFlags | SMART_POINTER};
     const int object = handle ? memory::testObj(world, handle) : VYR_OBJECT_NONE;
     if (object == VYR_FILE || object == VYR_SOCKET)
         keep = isForward;
-    else
+    else if (handle)
         keep = isForward ? !(call.flags & BACK_ALIGN) : (call.flags & FRONT_ALIGN) != 0;
     isOpen = true;
     block = memory::beginOutput(world, &handle, &size, isForward);

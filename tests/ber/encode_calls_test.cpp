@@ -7,6 +7,7 @@
 #include "tests/ber/encoding_cases.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
+#include "tests/support/printed_by.hpp"
 
 namespace vyr::test {
 namespace {
@@ -212,6 +213,64 @@ TEST(BerEncoder, writesMarkedObjects)
         }
     });
     std::remove(file.c_str());
+}
+
+TEST(BerEncoder, refusesKindsThatItDoesNotKnow)
+{
+    struct Record
+    {
+        std::int32_t number;
+    };
+    TableBuilder t;
+    const Type integer = t.integer().as<std::int32_t>();
+    t.pdu(integer)
+        .pdu(t.sequence<Record>("Record", {t.field("number", integer, &Record::number)}))
+        .pdu(t.sequenceOf(integer).as<Counted<std::int32_t>>());
+    World world(t, vyrLinkBer);
+    world.printStream = nullptr;
+    std::int32_t number = 5;
+    const std::pair<std::uint32_t, const char*> kinds[] = {{49, "code 25: E0002S"},  {84, "code 25: E0002S"},
+                                                           {85, "code 15: E0075S"},  {256, "code 15: E0075S"},
+                                                           {268, "code 15: E0075S"}, {0x80000000, "code 15: E0075S"}};
+    for (const auto& [kind, failure] : kinds) {
+        t.records().types[t.index(integer)].kind = kind;
+        for (const std::uint32_t flags : {DEFINITE, INDEFINITE, DEBUGPDU}) {
+            SCOPED_TRACE(std::to_string(kind) + ", flags " + std::to_string(flags));
+            vyrSetEncodingFlags(&world, flags);
+            EXPECT_THAT(world.encode(VYR_BER, number).failure, testing::StartsWith(failure));
+            EXPECT_THAT(world.encode(VYR_BER, Record{5}).failure, testing::StartsWith(failure));
+            EXPECT_THAT(world.encode(VYR_BER, Counted<std::int32_t>{1, &number}).failure, testing::StartsWith(failure));
+        }
+    }
+}
+
+// X.690 9.2 is about strings only.
+TEST(BerEncoder, tracesALongIntegerAsPrimitiveUnderCer)
+{
+    TableBuilder t;
+    t.pdu(t.integer().as<Counted<std::uint8_t>>());
+    World world(t, vyrLinkBer, vyrLinkCer);
+    world.traceLimit = 4;
+    vyrSetEncodingFlags(&world, DEBUGPDU);
+    std::uint8_t octets[1001] = {1, 2};
+    const Counted<std::uint8_t> number{1001, octets};
+    EXPECT_EQ(printedBy(world, [&] { world.encode(VYR_CER, number); }),
+              "INTEGER: tag = [UNIVERSAL 2] primitive; length = 1001\n  0x0102 ...\n");
+}
+
+// Contents are encoded by a call of their own, which prints when it ends: before the lines around it are known.
+TEST(BerEncoder, tracesContainedValuesOneLevelDeeper)
+{
+    TableBuilder t;
+    t.pdu(t.containing(t.octetString(), t.integer().as<std::int32_t>()).as<Contained<std::int32_t>>());
+    World world(t, vyrLinkBer);
+    vyrSetEncodingFlags(&world, DEBUGPDU | DEFINITE);
+    std::int32_t number = 5;
+    const Contained<std::int32_t> value{{}, &number};
+    EXPECT_EQ(printedBy(world, [&] { world.encode(VYR_BER, value); }),
+              "  INTEGER: tag = [UNIVERSAL 2] primitive; length = 1\n"
+              "    5\n"
+              "Contents Constraint: tag = [UNIVERSAL 4] primitive; length = 3\n");
 }
 
 } // namespace

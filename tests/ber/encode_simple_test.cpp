@@ -175,5 +175,15 @@ TEST(BerEncoder, writesTags)
     cases.run();
 }
 
+// 80 and the second arc are more than 64 bits can hold.
+TEST(BerEncoder, refusesASecondArcWhoseSumWraps)
+{
+    EncodingCases cases;
+    cases.refuse("2 and 2^64 - 80", cases.types.objectIdentifier(),
+                 Varying<std::uint64_t, 2, std::uint16_t>{2, {2, UINT64_MAX - 79}}, VYR_RC_LIMIT_EXCEEDED,
+                 "E0010S: Bad OBJECT IDENTIFIER: 3");
+    cases.run();
+}
+
 } // namespace
 } // namespace vyr::test

@@ -79,6 +79,8 @@ TEST(BerEncoder, tagsStoredEncodingsAnew)
     cases.add("a long tag before", t.deferred(octets).implicitTag(40), holding(high), "9F 28 01 00");
     static std::uint8_t cut[] = {0x9F, 0x81};
     cases.refuse("half a tag", t.deferred(octets).implicitTag(2), holding(cut), VYR_RC_INVALID_ENCODING, "E0037E");
+    for (const auto& [rules, message] : {std::pair{VYR_DER, "E0143E"}, std::pair{VYR_CER, "E0090E"}})
+        cases.refuse("no tag", t.deferred(octets).implicitTag(2), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING, message, rules);
     cases.refuse("nothing", t.deferred(octets), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING,
                  "E0143E: The DeferDecoding directive");
     cases.run();
@@ -118,6 +120,57 @@ TEST(BerEncoder, encodesContainedValues)
     cases.add("encoded bits", inBits, Contained<std::int32_t, Octets>{{24, stored}, nullptr}, "03 04 00 02 01 07");
     cases.run();
     EXPECT_EQ(number, 5);
+}
+
+// ---- What is said of them ----
+
+template <class Held>
+struct BetweenLists
+{
+    Counted<std::int8_t> numbers;
+    Held held;
+    Counted<std::int8_t> more;
+};
+
+template <class Held>
+Type betweenLists(TableBuilder& t, const Type& held)
+{
+    using Record = BetweenLists<Held>;
+    const Type numbers = t.sequenceOf(t.integer());
+    return t.sequence<Record>("Record", {t.field("numbers", numbers, &Record::numbers), t.field("held", held, &Record::held),
+                                         t.field("more", numbers, &Record::more)});
+}
+
+TEST(BerEncoder, namesNoElementOfANeighbourForAFaultInAHeldValue)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    const Type string = t.visibleString().as<Counted<char>>();
+    static Counted<char> broken{1, nullptr};
+    static std::int8_t one = 1;
+    const Counted<std::int8_t> numbers{1, &one};
+    const BetweenLists<VyrOpenTypeValue> open{numbers, {t.requirePdu(string), 0, nullptr, &broken}, numbers};
+    cases.refuse("open type", betweenLists<VyrOpenTypeValue>(t, t.openType().explicitTag(0)), open, VYR_RC_NULL_IN_INPUT,
+                 "; check field 'held'");
+    cases.refuse("of one type", betweenLists<VyrOpenTypeValue>(t, t.deferred(string)), open, VYR_RC_NULL_IN_INPUT,
+                 "; check field 'held'");
+    using Container = Contained<Counted<char>>;
+    cases.refuse("contained", betweenLists<Container>(t, t.containing(t.octetString(), string)),
+                 BetweenLists<Container>{numbers, {{}, &broken}, numbers}, VYR_RC_NULL_IN_INPUT, "; check field 'held'");
+    cases.run(AUTOMATIC_ENCDEC | DEFER);
+}
+
+// The table names contained types by PDU numbers, whatever the caller's numbers are.
+TEST(BerEncoder, findsTheContainedTypeForCallersOfTypeIndexes)
+{
+    TableBuilder t;
+    for (int tag = 0; tag < 3; ++tag) t.index(t.boolean().implicitTag(tag).as<bool>());
+    const int index = t.index(t.containing(t.octetString(), t.integer().as<std::int32_t>()).as<Contained<std::int32_t>>());
+    World world(t, vyrLinkBer);
+    vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
+    std::int32_t number = 5;
+    EXPECT_EQ(world.encode(VYR_BER, Contained<std::int32_t>{{}, &number}, index), hex("04 03 02 01 05"));
 }
 
 } // namespace

@@ -159,5 +159,38 @@ TEST(BerEncoder, cutsLongStringsUnderCer)
     cases.run();
 }
 
+// Linked lists and segments are both read from their ends, through the one stack that the memory manager has for nodes.
+TEST(BerEncoder, trimsNamedBitsInSegmentsInsideALinkedList)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    static Node<Bits> low{nullptr, bits(8, "\x40")}, high{&low, bits(8, "\x01")}, only{nullptr, bits(8, "\x80")};
+    static Node<Node<Bits>*> second{nullptr, &high}, first{&second, &only};
+    cases.add("two strings", t.sequenceOf(t.bitString().names({{"first", 0}})), &first,
+              {"30 09 03 02 00 80 03 03 00 01 40", "30 80 23 80 03 02 00 80 00 00 23 80 03 02 00 01 03 02 00 40 00 00 00 00",
+               "30 09 03 02 07 80 03 03 06 01 40", "30 80 03 02 07 80 03 03 06 01 40 00 00"});
+    cases.run();
+}
+
+// Each segment ends with its own NUL, so the size of the whole is only a matter of the constraint.
+TEST(BerEncoder, holdsTextsInSegmentsAgainstTheirConstraintOnly)
+{
+    using Segment = Node<Array<char, 8>>;
+    static Segment de{nullptr, {'d', 'e'}}, abc{&de, {'a', 'b', 'c'}};
+    const char* const whole = "16 05 61 62 63 64 65";
+    const Expected abcde{whole, "36 80 04 03 61 62 63 04 02 64 65 00 00", whole, whole};
+
+    EncodingCases checked;
+    checked.add("as long as it may be", checked.types.ia5String().size(0, 5), &abc, abcde);
+    checked.refuse("one more", checked.types.ia5String().size(0, 4), &abc, VYR_RC_SIZE_EXCEEDED, "length of value = 5");
+    checked.add("no segment of UTF-8", checked.types.utf8String(), static_cast<Segment*>(nullptr),
+                {"2C 00", "2C 80 00 00", "0C 00", "0C 00"});
+    checked.run();
+
+    EncodingCases unchecked;
+    unchecked.add("too long", unchecked.types.ia5String().size(0, 2), &abc, abcde);
+    unchecked.run(NOCONSTRAIN);
+}
+
 } // namespace
 } // namespace vyr::test

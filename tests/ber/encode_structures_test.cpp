@@ -288,5 +288,67 @@ TEST(BerEncoder, writesWhatADecoderDidNotKnow)
     cases.run();
 }
 
+// Without its octets a component would be missing, or a tag would stand around nothing.
+TEST(BerEncoder, refusesAnUnknownAlternativeWithoutOctets)
+{
+    struct Choice
+    {
+        std::uint16_t choice;
+        union
+        {
+            std::int8_t number;
+            UnknownAlternative unknown;
+        };
+    };
+    struct Holder
+    {
+        bool flag;
+        std::uint8_t nothing;
+        Choice what;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type choice =
+        t.choice<Choice>("Choice", {t.field("number", t.integer(), &Choice::number), t.more(), t.unknown(&Choice::unknown)});
+    const Choice empty{2, {.unknown = {}}};
+    for (const Type& type : {choice, choice.explicitTag(0)}) {
+        const Type holder = t.sequence<Holder>(
+            "Holder", {t.field("flag", t.boolean(), &Holder::flag), t.field("nothing", t.null(), &Holder::nothing),
+                       t.field("what", type, &Holder::what)});
+        cases.refuse("a component", holder, Holder{true, 0, empty}, VYR_RC_INVALID_ENCODING,
+                     "E0072E: Length of encoded component unexpectedly 0, field 3; check PDU");
+    }
+    cases.refuse("alone", choice, empty, VYR_RC_INVALID_ENCODING, "E0072E");
+    cases.run();
+}
+
+// 10.3. A sender of BER may have had them in any order.
+TEST(BerEncoder, ordersUnknownAdditionsOfASetUnderDer)
+{
+    struct Open
+    {
+        bool root;
+        UnknownAdditions* more;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.anyOrder();
+    const Type open =
+        t.set<Open>("Open", {t.field("root", t.boolean().implicitTag(5), &Open::root), t.more(), t.unknown(&Open::more)});
+    static std::uint8_t seven[] = {0x87, 0x00}, one[] = {0xA1, 0x00};
+    static Counted<std::uint8_t> encodings[] = {{2, seven}, {2, one}};
+    static UnknownAdditions more{{}, {2, encodings}};
+    cases.add("around a known one", open, Open{true, &more},
+              {"31 07 85 01 FF 87 00 A1 00", "31 80 85 01 FF 87 00 A1 00 00 00", "31 07 A1 00 85 01 FF 87 00"});
+    cases.run();
+
+    // [16384] comes behind [16383], though its octets are the smaller ones.
+    static std::uint8_t longer[] = {0x9F, 0x81, 0x80, 0x00, 0x00}, shorter[] = {0x9F, 0xFF, 0x7F, 0x00};
+    Counted<std::uint8_t> highTags[] = {{5, longer}, {4, shorter}};
+    UnknownAdditions high{{}, {2, highTags}};
+    World world(t, vyrLinkBer, vyrLinkDer);
+    EXPECT_EQ(world.encode(VYR_DER, Open{true, &high}), hex("31 0C 85 01 FF 9F FF 7F 00 9F 81 80 00 00"));
+}
+
 } // namespace
 } // namespace vyr::test
