@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 
 #include "tests/memory/managed_world.hpp"
 #include "vyr/messages.h"
@@ -150,6 +151,7 @@ TEST_F(ApplicationRoutines, AMarkedObjectGoesWithTheValueItWasMadeFor)
             EXPECT_EQ(world_.call([&] {
                 mm().beginDecodeMemory(&world_, nullptr, 0, nullptr);
                 void* const copy = mm().allocDecoded(&world_, 10, 0);
+                std::memcpy(copy, "some name", 10);
                 token = mm().markObj(&world_, kind, copy);
                 if (fails) unwind(5);
             }),
