@@ -152,8 +152,8 @@ struct VyrMemMgrTable
 
     /* Parts of the output in canonical order (DER and CER). begin after what is written so far; next ends a part; finish ends
      * the last and gives the collection; order sorts it; resume writes it back and gives the block to go on in. Sorting
-     * nests. Empty parts are dropped. Parts ascend as octet strings, the shorter padded with 0; bits of mask are ignored
-     * in the first octet. */
+     * nests. Empty parts are dropped. Parts ascend as octet strings, the shorter padded with 0. With a mask they are the
+     * components of a SET: its bits are ignored in the first octet, and tags ascend by their numbers. */
     unsigned char *(*sortBegin)(VyrGlobal *world, void **handle, uint32_t used, uint32_t *size);
     unsigned char *(*sortNext)(VyrGlobal *world, void **handle, uint32_t used, uint32_t *size);
     void *(*sortFinish)(VyrGlobal *world, void *handle, uint32_t used);
