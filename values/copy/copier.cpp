@@ -259,7 +259,7 @@ void* Copier::allocate(std::uint64_t octets, bool root)
     void* block = nullptr;
     if (octets <= PTRDIFF_MAX)
         block = world_.block ? world_.block->allocHooks.allocValue(&world_, octets, root)
-                             : memory::allocDecoded(world_, octets, root);
+                             : memory::allocUnset(world_, octets, root);
     if (!block) raise(world_, Row::outOfMemory, octets);
     clearShort(Locked{world_, block}.at(), static_cast<std::size_t>(octets));
     return block;
