@@ -5,6 +5,7 @@
 // nothing was done; its reader in readers.hpp then does it the long way. Both give the same value and the same messages.
 //
 // The octets are read where they lie, without a look at Decoder::input. Decoder::isQuick tells when that is possible.
+// Where the call may end, the input catches up: the application is told how many octets were read.
 #pragma once
 
 #include <array>

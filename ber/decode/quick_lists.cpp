@@ -5,7 +5,6 @@
 #include "ber/decode/quick_parts.hpp"
 #include "core/integers.hpp"
 #include "core/memory.hpp"
-#include "core/nesting.hpp"
 
 namespace vyr::ber {
 namespace {
@@ -40,7 +39,7 @@ inline std::uint32_t countTaken(const Decoder& decoder, const VyrTypeEntry& list
     return count <= static_cast<std::uint32_t>(list.bound) ? count : 0; // always, when there is no bound
 }
 
-// place: of the first element, not set.
+// place: of the first element, not set. There is room for count and no more: each reader takes just what its header says.
 [[gnu::always_inline]] inline void readElements(Decoder& decoder, const VyrTypeEntry& list, std::uint32_t count, Octets at,
                                                 Octets end, std::uint8_t* place)
 {
@@ -49,7 +48,6 @@ inline std::uint32_t countTaken(const Decoder& decoder, const VyrTypeEntry& list
     if (count >= manyRecords && isConstructed(*at) && isQuickSequence(type)) return readRecords(decoder, list, at, end, place);
 
     QuickReader* const read = quickReader(type, isConstructed(*at));
-    const NestedStructure nested{decoder.world};
     PartFrame part{decoder.world, VYR_FRAME_ELEMENT};
     part.enter(nullptr, 0, type);
     clearShort(place, std::size_t{count} * list.count);
@@ -67,6 +65,7 @@ Octets quickArray(Decoder& decoder, const VyrTypeEntry& type, Octets at, std::ui
 {
     const std::uint32_t count = countTaken(decoder, type, at, at + length);
     if (count == 0 || type.bound < 0) return nullptr;
+    const NestedStructure nested = descend(decoder, at);
     readElements(decoder, type, count, at, at + length, value + type.dataOffset);
     store<std::uint32_t>(value, count);
     return at + length;
@@ -78,6 +77,7 @@ Octets quickPointerArray(Decoder& decoder, const VyrTypeEntry& type, Octets at, 
     const std::uint64_t size = std::uint64_t{count} * type.count;
     if (size == 0 || size > PTRDIFF_MAX) return nullptr;
 
+    const NestedStructure nested = descend(decoder, at);
     const auto elements = static_cast<std::uint8_t*>(memory::allocUnset(decoder.world, static_cast<std::size_t>(size)));
     store<void*>(value + type.dataOffset, elements);
     const Block outer = std::exchange(decoder.block, {elements, elements});

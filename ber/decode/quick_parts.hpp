@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "ber/decode/readers.hpp"
+#include "core/nesting.hpp"
 
 namespace vyr::ber {
 
@@ -30,6 +31,15 @@ inline bool isOnlyTag(const std::uint16_t* tagList, std::uint8_t identifier)
 
 // Other forms of a length come out so great that they are beyond everything.
 constexpr std::uint32_t shortLength(std::uint8_t octet) { return static_cast<std::uint32_t>(static_cast<std::int8_t>(octet)); }
+
+// ---- Wholes ----
+
+// One level deeper, or the call ends before these contents.
+[[nodiscard]] inline NestedStructure descend(Decoder& decoder, Octets contents)
+{
+    decoder.input.continueAt(contents);
+    return NestedStructure{decoder.world};
+}
 
 // ---- Parts, whose frames are made already. These return where the part ends. ----
 
@@ -57,7 +67,8 @@ Octets readFromInput(Decoder& decoder, Octets at, Octets end, Read&& read)
 
 bool isQuickSequence(const VyrTypeEntry& type);
 
-// The elements of a list, which are such SEQUENCEs and have been counted. place: of the first, not set.
+// The elements of a list, which are such SEQUENCEs and have been counted. place: of the first, not set. The caller has
+// descended.
 void readRecords(Decoder& decoder, const VyrTypeEntry& list, Octets at, Octets end, std::uint8_t* place);
 
 } // namespace vyr::ber

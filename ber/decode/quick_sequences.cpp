@@ -10,7 +10,6 @@
 #include "ber/decode/part_frame.hpp"
 #include "ber/decode/quick_parts.hpp"
 #include "core/model/components.hpp"
-#include "core/nesting.hpp"
 #include "core/open_types/relations.hpp"
 #include "vyr/values.h"
 
@@ -55,7 +54,7 @@ Octets finish(Decoder& decoder, const VyrTypeEntry& type, Rest rest, Octets end,
     const VyrFieldEntry* field = rest.field;
     unsigned absent = 0; // the flags of those passed over
     {
-        const NestedStructure nested{decoder.world};
+        const NestedStructure nested = descend(decoder, rest.at);
         PartFrame part{decoder.world, VYR_FRAME_FIELD};
         part.name(nullptr, static_cast<std::uint32_t>(field - fields.data()));
         for (; field != last; ++field) {
@@ -154,13 +153,12 @@ void readRecords(Decoder& decoder, const VyrTypeEntry& list, Octets at, Octets e
     Steps steps;
     findSteps(decoder, fields, steps);
 
-    const NestedStructure nested{decoder.world};
     PartFrame element{decoder.world, VYR_FRAME_ELEMENT};
     element.enter(nullptr, 0, type);
 
     // Elements that need no more than the steps share one frame for their components. Tells what is left of the last.
     const auto readRun = [&]() -> Rest {
-        const NestedStructure nestedElement{decoder.world};
+        const NestedStructure nested = descend(decoder, at + 2);
         PartFrame component{decoder.world, VYR_FRAME_FIELD};
         for (;;) {
             const Octets contents = at + 2;

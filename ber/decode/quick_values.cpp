@@ -107,23 +107,24 @@ Octets quickEnumeratedUnsigned(Decoder& decoder, const VyrTypeEntry& type, Octet
 namespace {
 
 // Length and pointer. length: in the type's unit. Returns where the octets end.
-inline Octets storeApart(const Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::size_t size,
-                         std::uint64_t length, std::uint8_t* place)
+inline Octets storeApart(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::size_t size, std::uint64_t length,
+                         std::uint8_t* place)
 {
     const bool fits = length <= static_cast<std::uint32_t>(type.bound); // always, when there is no bound
     if (!fits || type.lenWidth != 4) return nullptr;
     store<std::uint32_t>(place, static_cast<std::uint32_t>(length));
     if (size == 0) return octets;
+    decoder.input.continueAt(octets + size); // there may be no memory
     std::uint8_t* const cell = place + type.dataOffset;
     const auto block = static_cast<std::uint8_t*>(memory::allocUnset(decoder.world, size));
     store<void*>(cell, block);
-    copyShort(block, octets, size);
-    return octets + size;
+    const Octets end = decoder.input.window().data(); // asking again spares a register across the call
+    copyShort(block, end - size, size);
+    return end;
 }
 
 // Length, data in place.
-inline Octets storeInPlace(const Decoder&, const VyrTypeEntry& type, Octets octets, std::size_t size, std::uint64_t length,
-                           std::uint8_t* place)
+inline Octets storeInPlace(const VyrTypeEntry& type, Octets octets, std::size_t size, std::uint64_t length, std::uint8_t* place)
 {
     const bool fits = static_cast<std::int64_t>(length) <= type.bound; // never, when there is no bound
     if (!fits || type.lenWidth != 4) return nullptr;
@@ -164,28 +165,27 @@ Octets quickBits(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std:
     return length != 0 ? storeApart(decoder, type, octets + 1, size - 1, length, place) : nullptr;
 }
 
-Octets quickVaryingOctets(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length, std::uint8_t* place)
+Octets quickVaryingOctets(Decoder&, const VyrTypeEntry& type, Octets octets, std::uint32_t length, std::uint8_t* place)
 {
-    return storeInPlace(decoder, type, octets, length, length, place);
+    return storeInPlace(type, octets, length, length, place);
 }
 
-Octets quickVaryingCharacters(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length,
-                              std::uint8_t* place)
+Octets quickVaryingCharacters(Decoder&, const VyrTypeEntry& type, Octets octets, std::uint32_t length, std::uint8_t* place)
 {
-    return arePlain(type, octets, length) ? storeInPlace(decoder, type, octets, length, length, place) : nullptr;
+    return arePlain(type, octets, length) ? storeInPlace(type, octets, length, length, place) : nullptr;
 }
 
-Octets quickVaryingBits(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t size, std::uint8_t* place)
+Octets quickVaryingBits(Decoder&, const VyrTypeEntry& type, Octets octets, std::uint32_t size, std::uint8_t* place)
 {
     const std::uint64_t length = countBits(type, octets, size);
-    return length != 0 ? storeInPlace(decoder, type, octets + 1, size - 1, length, place) : nullptr;
+    return length != 0 ? storeInPlace(type, octets + 1, size - 1, length, place) : nullptr;
 }
 
 Octets quickEncodedOid(Decoder& decoder, const VyrTypeEntry& type, Octets octets, std::uint32_t length, std::uint8_t* place)
 {
     if (length == 0) return nullptr;
     if (type.bound == -1) return storeApart(decoder, type, octets, length, length, place);
-    return length <= longestOidInPlace ? storeInPlace(decoder, type, octets, length, length, place) : nullptr;
+    return length <= longestOidInPlace ? storeInPlace(type, octets, length, length, place) : nullptr;
 }
 
 } // namespace vyr::ber

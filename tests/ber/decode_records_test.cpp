@@ -91,13 +91,39 @@ TEST(BerDecoderRecords, countsEveryLevelOfNesting)
     inAnyMemory([] {
         TableBuilder t;
         World world(t.pdu(t.sequenceOf(recordIn(t)).as<Counted<Record>>()), vyrLinkBer);
-        const Octets input = sequenceOf(plain + plain + plain + plain + plain);
-        for (const std::uint32_t limit : {1, 2, 3}) {
-            vyrSetSeqSetNestingLimit(&world, limit);
-            world.decode<Counted<Record>>(VYR_BER, input);
-            EXPECT_EQ(world.code(), limit < 3 ? VYR_RC_SEQ_SET_NESTING : 0) << limit;
+        for (const Octets& input : {sequenceOf(plain), sequenceOf(plain + plain + plain + plain + plain)}) {
+            // What is too deep has been read up to its contents.
+            const std::size_t read[] = {4, 12, input.size()};
+            for (const std::uint32_t limit : {1, 2, 3}) {
+                vyrSetSeqSetNestingLimit(&world, limit);
+                world.decode<Counted<Record>>(VYR_BER, input);
+                EXPECT_EQ(world.code(), limit < 3 ? VYR_RC_SEQ_SET_NESTING : 0) << limit;
+                EXPECT_EQ(world.bytesRead, read[limit - 1]) << limit;
+            }
         }
     });
+}
+
+TEST(BerDecoderRecords, saysHowFarItCameWhenMemoryEnds)
+{
+    TableBuilder t;
+    World world(t.pdu(t.sequenceOf(recordIn(t)).as<Counted<Record>>()), vyrLinkBer);
+    vyrSetDecodingFlags(&world, RESTRAIN);
+    const auto failWith = [&](std::size_t room) {
+        world.decLength = static_cast<std::uint32_t>(room);
+        EXPECT_FALSE(world.decode<Counted<Record>>(VYR_BER, sequenceOf(plain + plain)));
+        return world.bytesRead;
+    };
+    const std::size_t records = sizeof(Counted<Record>) + 2 * sizeof(Record);
+    const std::size_t name = 8; // the least that a block counts
+    EXPECT_EQ(failWith(records), 10u) << "behind the name";
+    EXPECT_EQ(failWith(records + name), 12u) << "before the keys";
+    EXPECT_EQ(failWith(records + name + sizeof(Text)), 15u) << "behind the key";
+
+    // Nothing is allocated for a list that lies too deep.
+    vyrSetSeqSetNestingLimit(&world, 2);
+    failWith(records + name);
+    EXPECT_EQ(world.code(), VYR_RC_SEQ_SET_NESTING);
 }
 
 // The place of such an element is a pointer, and too small for its value.
