@@ -18,7 +18,6 @@ void readContaining(Decoder& decoder, const VyrTypeEntry& type, Header header, s
     const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
     {
         const Restore memory{decoder.inCallMemory, true};
-        const Restore quick{decoder.isQuick, false};
         readerOf(string)(decoder, string, header, encoded);
     }
     const auto offset = static_cast<std::uint32_t>(target.at() - decoder.block.at);

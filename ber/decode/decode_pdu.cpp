@@ -217,7 +217,7 @@ int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::
     Decoder decoder{*world, flags};
     {
         const Restore object{world->decFlags, (world->decFlags & ~std::uint32_t{SMART_POINTER}) | (flags & SMART_POINTER)};
-        decoder.input.open(*encoding, *length);
+        decoder.openInput(*encoding, *length);
     }
     const Header header = decoder.input.header();
     const Frame frame{*world, *type};

@@ -180,12 +180,6 @@ public:
     // A block of any size. cell: of the pointer to it; nullptr: it is the root.
     Target(Decoder& decoder, std::uint8_t* cell, std::size_t size) : decoder_{decoder} { makeBlock(cell, size); }
 
-    // The same, but its octets are not set.
-    struct Unset
-    {
-    };
-    Target(Decoder& decoder, std::uint8_t* cell, std::size_t size, Unset) : decoder_{decoder} { makeUnset(cell, size); }
-
     ~Target()
     {
         if (handle_) endBlock();
@@ -203,11 +197,6 @@ public:
 private:
     void makeBlock(std::uint8_t* cell, std::size_t size)
     {
-        makeUnset(cell, size);
-        clearShort(at_, size);
-    }
-    void makeUnset(std::uint8_t* cell, std::size_t size)
-    {
         handle_ = decoder_.allocateUnset(size, !cell);
         if (cell) {
             store<void*>(cell, handle_);
@@ -215,6 +204,7 @@ private:
             decoder_.root = handle_;
         }
         at_ = static_cast<std::uint8_t*>(memory::lockHandle(decoder_.world, handle_));
+        clearShort(at_, size);
         outer_ = decoder_.block;
         decoder_.block = {handle_, at_};
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "ber/decode/counting.hpp"
 #include "core/contained/decoder_input.hpp"
 #include "core/errors.hpp"
 #include "core/integers.hpp"
@@ -152,21 +153,7 @@ void Input::skipFar(std::uint32_t length)
 std::optional<std::uint32_t> Input::countElements() const
 {
     if (beyond_ != 0) return std::nullopt;
-    std::uint32_t count = 0;
-    for (const std::uint8_t* at = at_; at != end_; ++count) {
-        if (end_ - at < 2 || (*at & 0x1F) == 0x1F) return std::nullopt;
-        std::uint32_t length = at[1];
-        at += 2;
-        if (length >= 0x80) {
-            const std::uint32_t octets = length & 0x7F;
-            if (octets == 0 || octets > 4 || octets > static_cast<std::size_t>(end_ - at)) return std::nullopt;
-            length = static_cast<std::uint32_t>(bigEndian({at, octets}));
-            at += octets;
-        }
-        if (length > static_cast<std::size_t>(end_ - at)) return std::nullopt;
-        at += length;
-    }
-    return count;
+    return ber::countElements(window(), [](std::uint8_t identifier) { return (identifier & 0x1F) != 0x1F; });
 }
 
 bool Input::endOfContents()

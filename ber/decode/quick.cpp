@@ -41,7 +41,12 @@ Octets readSlowly(Decoder& decoder, const VyrTypeEntry& type, Octets at, Octets 
             const Restore outside{decoder.world.frames, decoder.world.frames->parent}; // a bad header is a matter of the whole
             header = decoder.input.header();
         }
+        const std::uint64_t start = decoder.input.position();
         decoder.value(type, header, place);
+        // A list has room for the elements that were counted by their headers, and for no more.
+        const bool isAsCounted =
+            header.indefinite() || decoder.input.position() - start == static_cast<std::uint32_t>(header.length());
+        if (!isAsCounted) raise(decoder.world, Row::inconsistentLengths);
     });
 }
 

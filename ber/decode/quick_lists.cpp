@@ -1,45 +1,26 @@
 // SEQUENCE OF and SET OF as arrays. The elements are counted first, so that each is decoded where it stays.
 #include <utility>
 
+#include "ber/decode/counting.hpp"
 #include "ber/decode/part_frame.hpp"
 #include "ber/decode/quick_parts.hpp"
-#include "core/integers.hpp"
 #include "core/memory.hpp"
 
 namespace vyr::ber {
 namespace {
 
-// How many elements there are, if all begin with the same octet and their lengths add up. Otherwise 0.
-std::uint32_t countElements(Octets at, Octets end)
-{
-    const std::uint8_t first = *at;
-    std::uint32_t count = 0;
-    for (; end - at >= 2 && *at == first; ++count) {
-        std::size_t length = at[1];
-        at += 2;
-        if (length >= 0x80) [[unlikely]] {
-            const std::size_t octets = length & 0x7F;
-            if (octets == 0 || octets > 4 || octets > static_cast<std::size_t>(end - at)) return 0;
-            length = static_cast<std::size_t>(bigEndian({at, octets}));
-            at += octets;
-        }
-        if (length > static_cast<std::size_t>(end - at)) return 0;
-        at += length;
-    }
-    return at == end ? count : 0;
-}
-
 // The number of elements, if all are of the type and the list takes all that come. Otherwise 0.
-inline std::uint32_t countTaken(const Decoder& decoder, const VyrTypeEntry& list, Octets at, Octets end)
+[[gnu::always_inline]] inline std::uint32_t countTaken(const Decoder& decoder, const VyrTypeEntry& list, Octets at, Octets end)
 {
     constexpr char lastWithAttributes = 31; // one of them may limit the number
     if (at == end || list.lenWidth != 4 || (list.name && *list.name <= lastWithAttributes)) return 0;
     if (!isOnlyTag(tagListOf(decoder, decoder.types[list.index]), *at)) return 0;
-    const std::uint32_t count = countElements(at, end);
+    const auto isLikeFirst = [first = *at](std::uint8_t identifier) { return identifier == first; };
+    const std::uint32_t count = countElements({at, end}, isLikeFirst).value_or(0);
     return count <= static_cast<std::uint32_t>(list.bound) ? count : 0; // always, when there is no bound
 }
 
-// place: of the first element, not set. There is room for count and no more: each reader takes just what its header says.
+// place: of the first element, not set.
 [[gnu::always_inline]] inline void readElements(Decoder& decoder, const VyrTypeEntry& list, std::uint32_t count, Octets at,
                                                 Octets end, std::uint8_t* place)
 {

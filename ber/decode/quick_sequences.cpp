@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 
+#include "ber/decode/fields.hpp"
 #include "ber/decode/part_frame.hpp"
 #include "ber/decode/quick_parts.hpp"
 #include "core/model/components.hpp"
@@ -15,10 +16,6 @@
 
 namespace vyr::ber {
 namespace {
-
-constexpr unsigned mayBeLeftOut = VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
-constexpr unsigned isAddition = VYR_FIELD_ADDITION | VYR_FIELD_GROUP;
-constexpr unsigned special = mayBeLeftOut | isAddition | VYR_FIELD_REFERENCED; // there is more to it than its value
 
 // What is left of a SEQUENCE.
 struct Rest
@@ -30,9 +27,9 @@ struct Rest
 // Notes that a component has come. False when that takes the long way.
 inline bool markPresent(const Decoder& decoder, const VyrTypeEntry& type, const VyrFieldEntry& field, std::uint8_t* value)
 {
-    if (!(field.flags & special)) [[likely]]
+    if (!isSpecial(field)) [[likely]]
         return true;
-    const bool mayHoldUnknown = field.flags & isAddition && keepsUnknown(decoder.table, type);
+    const bool mayHoldUnknown = isAddition(field) && keepsUnknown(decoder.table, type);
     if (field.flags & VYR_FIELD_REFERENCED || isRemoved(field) || mayHoldUnknown) return false;
     if (field.presenceBit >= 0) setPresenceBit(value, static_cast<unsigned>(field.presenceBit), type.lenWidth);
     return true;
@@ -64,7 +61,7 @@ Octets finish(Decoder& decoder, const VyrTypeEntry& type, Rest rest, Octets end,
             part.enterNext(*field, fieldType);
             const Octets at = rest.at;
             if (end - at < 2 || !isTag(tagList[1], *at)) {
-                if (!(field->flags & mayBeLeftOut) || field->flags & isAddition) break;
+                if (!mayBeLeftOut(*field) || isAddition(*field)) break;
                 absent |= field->flags;
                 continue;
             }
@@ -115,7 +112,7 @@ void findSteps(const Decoder& decoder, std::span<const VyrFieldEntry> fields, St
         const VyrFieldEntry& field = fields[count];
         const VyrTypeEntry& type = decoder.types[field.type];
         const std::uint16_t identifier = usualIdentifier(decoder, type);
-        if (field.flags & special || identifier == Step::none) break;
+        if (isSpecial(field) || identifier == Step::none) break;
         steps[count] = {identifier, field.offset, &field, &type, quickReader(type, isConstructed(identifier))};
     }
     steps[count] = {.identifier = Step::none, .field = fields.data() + count};

@@ -118,9 +118,8 @@ inline Octets storeApart(Decoder& decoder, const VyrTypeEntry& type, Octets octe
     std::uint8_t* const cell = place + type.dataOffset;
     const auto block = static_cast<std::uint8_t*>(memory::allocUnset(decoder.world, size));
     store<void*>(cell, block);
-    const Octets end = decoder.input.window().data(); // asking again spares a register across the call
-    copyShort(block, end - size, size);
-    return end;
+    copyShort(block, octets, size);
+    return octets + size;
 }
 
 // Length, data in place.

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "ber/decode/fields.hpp"
 #include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/unknown_additions.hpp"
@@ -34,20 +35,12 @@ protected:
     // Components have numbers from 1 on, as in the lookup lists.
     const VyrFieldEntry& field(unsigned number) const { return fields_[number - 1]; }
     const VyrTypeEntry& typeOf(const VyrFieldEntry& field) const { return decoder_.table.types[field.type]; }
-    static bool isAddition(const VyrFieldEntry& field) { return (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) != 0; }
-    static bool mayBeLeftOut(const VyrFieldEntry& field)
-    {
-        return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;
-    }
     bool belongTogether(unsigned a, unsigned b) const // members of a group of additions that stand side by side
     {
         constexpr unsigned marks = VYR_FIELD_GROUP | VYR_FIELD_ADDITION;
         return ((field(a).flags ^ field(b).flags) & marks) == 0;
     }
     bool isExtensible() const { return (type_.flags & VYR_TYPE_EXTENSIBLE) != 0; }
-
-    // Components with more to them than their values.
-    static constexpr unsigned special = VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT | VYR_FIELD_REFERENCED;
 
     // The header of the next element.
     bool next(Header& header)
@@ -61,7 +54,7 @@ protected:
     void component(unsigned number, Header header)
     {
         const VyrFieldEntry& field = this->field(number);
-        if (field.flags & special) return specialComponent(field, number, header);
+        if (isSpecial(field)) return specialComponent(field, number, header);
         const VyrTypeEntry& type = typeOf(field);
         part_.enter(&field, number, type);
         decoder_.value(type, header, value_ + field.offset);
