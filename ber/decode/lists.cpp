@@ -14,6 +14,13 @@
 namespace vyr::ber {
 namespace {
 
+// Notes of places in working memory end with it: a call that has failed still acts on the notes that it has.
+struct NotesInScratch : NotesSince
+{
+    ~NotesInScratch() { follow(scratch.handle(), nullptr); }
+    const Scratch& scratch;
+};
+
 class ElementReader
 {
 public:
@@ -137,7 +144,7 @@ void ElementReader::readApart(std::uint8_t* cell, std::size_t lead, std::uint64_
     // They are decoded where there is room, and follow each other into the block when all are there.
     Scratch elements{world_};
     std::uint8_t nothing = 0; // the place of NULLs that take none
-    const NotesSince notes{world_};
+    const NotesInScratch notes{NotesSince{world_}, elements};
     const Block outer = decoder_.block;
     elements.extend(lead);
     read([&] {
