@@ -73,15 +73,15 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     if (encoding.length == 0 || !encoding.value) return;
 
     void* const kept = encoding.value;
-    const bool mayBeObject = mayHoldObjects(world, *openType.type);
     std::uint32_t flags = world.nestedDecFlags & ~std::uint32_t{SMART_POINTER};
     int object = VYR_OBJECT_NONE;
-    if (mayBeObject) {
-        flags |= SMART_POINTER;
+    if (mayHoldObjects(world, *openType.type)) {
         const Restore decFlags{world.decFlags, world.decFlags | SMART_POINTER};
         object = memory::testObj(world, kept);
         if (object == VYR_FILE) encoding.length = 0;
     }
+    // For plain octets the flag would open the application's input file in their place.
+    if (object != VYR_OBJECT_NONE) flags |= SMART_POINTER;
 
     const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
     if (octets.at()) encoding.value = octets.at();
