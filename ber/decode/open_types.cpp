@@ -173,15 +173,18 @@ void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const 
     const VyrTypeEntry& held = contentsType(decoder, pdu);
     PartFrame part{decoder.world, VYR_FRAME_PDU};
     part.enter(nullptr, static_cast<std::uint32_t>(pdu), held);
-    void* value = nullptr;
-    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
+    const auto decode = [&](Header inner) {
         decoder.checkTag(held, inner);
         decoder.traceOpened();
-        value = decoder.wholeValue(held, inner);
-    });
-    if (!isThere) return report(decoder.world, Row::emptyOpenType);
-    target.setPdu(pdu);
-    target.setDecoded(value);
+        target.setDecoded(decoder.wholeValue(held, inner));
+        target.setPdu(pdu);
+    };
+    if (decoder.table.tags[type.tagIndex] == 0) return decode(header);
+    Contents contents{decoder.input, header.length()};
+    Header inner;
+    if (!contents.next(inner)) return report(decoder.world, Row::emptyOpenType);
+    decode(inner);
+    contents.end();
 }
 
 void readFreeOpenType(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target)
