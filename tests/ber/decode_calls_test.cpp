@@ -129,6 +129,30 @@ TEST_F(BerDecoderCalls, fillTheCallersArea)
     }
 }
 
+TEST_F(BerDecoderCalls, clearTheCallersArea)
+{
+    struct Sparse
+    {
+        std::uint8_t present;
+        std::int32_t number;
+        Counted<std::uint8_t> octets;
+        std::int32_t* pointed;
+    };
+    t.pdu(t.sequence<Sparse>("Sparse", {t.field("number", t.integer(), &Sparse::number).optional(0x80),
+                                        t.field("octets", t.octetString(), &Sparse::octets),
+                                        t.field("pointed", t.integer(), &Sparse::pointed).optional()}));
+    World world(t, vyrLinkBer);
+    for (Octets octets : {hex("30 02 04 00"), hex("30 80 04 00 00 00")}) {
+        VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()};
+        Octets area(2 * sizeof(Sparse), 0xEE);
+        void* value = area.data();
+        int pdu = 1;
+        vyrSetDecodingLength(&world, static_cast<std::uint32_t>(area.size()));
+        ASSERT_EQ(vyrDecode(&world, &pdu, &input, &value), 0) << world.message();
+        EXPECT_EQ(Octets(area.data(), sizeof(Sparse)), Octets(sizeof(Sparse), 0));
+    }
+}
+
 TEST_F(BerDecoderCalls, refuseArgumentsThatCannotBe)
 {
     World world(t.pdu(pair_), vyrLinkBer);

@@ -82,6 +82,36 @@ TEST(BerDecoderLists, keepsNoMoreElementsThanFit)
     cases.run();
 }
 
+// The application may name a number of elements to keep, but it can't make an array longer.
+TEST(BerDecoderLists, keepsAsManyElementsAsTheApplicationWants)
+{
+    struct Around
+    {
+        Number first;
+        Varying<Number, 3> numbers;
+    };
+    TableBuilder t;
+    const Type numbers = t.sequenceOf(t.integer())
+                             .size(0, 3)
+                             .named(
+                                 "\x01\x01"
+                                 "Numbers");
+    t.pdu(t.sequence<Around>("Around",
+                             {t.field("first", t.integer(), &Around::first), t.field("numbers", numbers, &Around::numbers)}));
+    inAnyMemory([&] {
+        World world(t, vyrLinkBer);
+        VyrRoutine functions[2]{};
+        world.block->userFunctions = functions;
+        for (const std::uintptr_t wanted : {2, 100}) {
+            functions[1] = reinterpret_cast<VyrRoutine>(wanted);
+            const auto value =
+                world.decode<Around>(VYR_BER, hex("30 14 02 01 00 30 0F 02 01 01 02 01 02 02 01 03 02 01 04 02 01 05"));
+            ASSERT_TRUE(value) << world.message();
+            EXPECT_EQ(value->numbers.count, std::min<std::uintptr_t>(wanted, 3));
+        }
+    });
+}
+
 // Elements that hold others, in several blocks of memory, of definite and indefinite lengths.
 TEST(BerDecoderLists, readsListsInLists)
 {

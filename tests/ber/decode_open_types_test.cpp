@@ -77,6 +77,47 @@ TEST(BerDecoderAny, splitsLongEncodingsIntoLinkedParts)
     });
 }
 
+// The word behind the value is the application's. In an object it tells the encoder where to begin, so the third stands in.
+TEST(BerDecoderOpenTypes, getTheApplicationsWord)
+{
+    struct Longer
+    {
+        VyrOpenTypeValue value;
+        std::uintptr_t words[3];
+    };
+    TableBuilder t;
+    const Type open = t.openType().as<VyrOpenTypeValue>();
+    const Type deferred = t.deferred(t.integer().as<int>()).as<VyrOpenTypeValue>();
+    const std::pair<Type, int> cases[] = {
+        {open, 0}, {open.with(VYR_TYPE_OBJECT_HANDLE), 2}, {deferred, 0}, {deferred.with(VYR_TYPE_OBJECT_HANDLE), 2}};
+    for (const auto& [type, word] : cases) {
+        const int pdu = t.withoutPduTags().requirePdu(type);
+        t.records().types[t.index(type)].size = sizeof(Longer);
+        inAnyMemory([&, word = word] {
+            World world(t, vyrLinkBer);
+            vyrSetPresetDecFlags(&world, VYR_PRESET_USER_WORD);
+            world.block->openTypeExtra = UINTPTR_MAX;
+            const auto longer = world.decode<Longer>(VYR_BER, hex("02 01 05"), pdu);
+            ASSERT_TRUE(longer) << world.message();
+            EXPECT_EQ(longer->words[word], UINTPTR_MAX) << "PDU " << pdu;
+            EXPECT_EQ(world.encode(VYR_BER, *longer, pdu), hex("02 01 05"));
+        });
+    }
+}
+
+// A type constraint tells what they hold, so they need no scope.
+TEST(BerDecoderOpenTypes, areDecodedAsTheirTypeConstraintSays)
+{
+    DecodingCases cases;
+    TableBuilder& t = cases.types.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    const Type list = t.sequenceOf(t.openType().constrained(holds(t.boolean().as<bool>())));
+    using List = Counted<VyrOpenTypeValue>;
+    cases.add<List>("two", list, "30 80 01 01 FF 01 01 00 00 00", "30 06 01 01 FF 01 01 00");
+    cases.refuse<List>("another type", list, "30 06 01 01 FF 02 01 00", 9, "D0034E: PDU number and input tags do not match");
+    cases.run(AUTOMATIC_ENCDEC);
+    cases.run(AUTOMATIC_ENCDEC | DONT_FREE_ENCODED);
+}
+
 struct Deferring
 {
     std::int8_t before;

@@ -104,6 +104,31 @@ TEST(BerDecoderSequence, saysWhatIsWrong)
     cases.run();
 }
 
+// X.690 8.17 and 8.24: the SEQUENCE that X.680 associates with them, under their own tags.
+TEST(BerDecoderSequence, readsEmbeddedValuesAndUnrestrictedStrings)
+{
+    struct Identification
+    {
+        std::uint16_t choice;
+        std::uint8_t fixed;
+    };
+    struct Identified
+    {
+        Identification identification;
+        Counted<std::uint8_t> data;
+    };
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type identification =
+        t.choice<Identification>("Identification", {t.field("fixed", t.null().implicitTag(5), &Identification::fixed)});
+    const std::vector<Field> fields{t.field("identification", identification.explicitTag(0), &Identified::identification),
+                                    t.field("data-value", t.octetString().implicitTag(2), &Identified::data)};
+    cases.add<Identified>("EMBEDDED PDV", t.embeddedPdv<Identified>("Pdv").fields(fields), "2B 07 A0 02 85 00 82 01 41");
+    cases.add<Identified>("CHARACTER STRING", t.characterString<Identified>("Text").fields(fields),
+                          "3D 07 A0 02 85 00 82 01 41");
+    cases.run();
+}
+
 // X.690 8.1.2.4
 TEST(BerDecoderSequence, readsTagsOfAnyLength)
 {

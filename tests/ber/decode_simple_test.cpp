@@ -59,6 +59,9 @@ TEST(BerDecoder, readsSimpleValues)
     cases.refuse<std::uint8_t>("half a BOOLEAN", t.boolean(), "01 00", 5, misencoded);
     cases.refuse<std::uint8_t>("two BOOLEANs", t.boolean(), "01 02 FF 00", 5, misencoded);
     cases.add<std::uint8_t>("NULL", t.null(), "05 00");
+    const Type nothing = t.null().implicitTag(0).as<std::uint8_t>();
+    cases.add<std::uint8_t>("NULL that takes no room", nothing, "80 00");
+    t.records().types[t.index(nothing)].size = 0;
     cases.refuse<std::uint8_t>("NULL with something in it", t.null(), "05 01 00", 5, misencoded);
     cases.add<std::int32_t>("ENUMERATED", t.enumerated({{"a", 0}, {"b", 5}}), "0A 01 05");
     cases.add<std::uint8_t*>("unsigned ENUMERATED", t.enumerated({{"a", 0}, {"b", 200}}), "0A 02 00 C8");
@@ -153,6 +156,18 @@ TEST(BerDecoder, readsObjectIdentifiers)
                           "D0137E: Encoding of an object identifier must be primitive: ");
     cases.refuse<Varying<std::uint8_t, 250>>("226 octets in place", type, "06 81 E2" + std::string(2 * 226, '1'), 10,
                                              "D0015E: Object identifier has too many subidentifiers: 226; check");
+    cases.run();
+}
+
+// Arcs may lie further apart than they are wide.
+TEST(BerDecoder, makesRoomForTheGapsBetweenArcs)
+{
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type type = t.objectIdentifier().as<Varying<std::uint32_t, 4, std::uint16_t>*>();
+    const Octets arcs = hex("06 04 2A 86 48 01");
+    cases.add("two octets in four", t.requirePdu(type), arcs, arcs);
+    t.records().types[t.index(type)].lenWidth = 2;
     cases.run();
 }
 

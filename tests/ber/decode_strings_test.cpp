@@ -268,9 +268,28 @@ TEST(BerDecoderStrings, writesNoMoreThanFits)
         {"30 0A 0C 05 CE B1 CE B2 42 02 01 05", "30 0B 0C 06 CE B1 CE B2 CE B3 02 01 05", 3});
     add(Form<char[10]>{"a date"}, t.time(),
         {"30 09 0E 04 32 30 32 34 02 01 05", "30 0F 0E 0A 32 30 32 34 2D 30 32 2D 32 39 02 01 05", 10});
+    add(Form<char[14]>{"a UTCTime"}, t.utcTime(),
+        {"30 12 17 0D 32 34 30 32 32 39 31 30 33 30 30 30 5A 02 01 05",
+         "30 16 17 11 32 34 30 32 32 39 31 30 33 30 30 30 2B 30 31 30 30 02 01 05", 17});
     add(Form<Varying<std::uint8_t, 2>>{"identifier"}, t.relativeOid(),
         {"30 07 0D 02 01 02 02 01 05", "30 08 0D 03 01 02 03 02 01 05", 3});
     for (const std::uint32_t flags : {0, NOCONSTRAIN}) cases.run(flags);
+}
+
+TEST(BerDecoderStrings, writesNoMoreThanFitsWhereTheTableNamesNoBound)
+{
+    using Record = Guarded<Varying<std::uint8_t, 4>>;
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type string = t.octetString().as<decltype(Record::string)>();
+    const Type record = t.sequence<Record>(
+        "Record", {t.field("string", string, &Record::string), t.field("behind", t.integer(), &Record::behind)});
+    cases.add<Record>("full", record, "30 09 04 04 01 02 03 04 02 01 05");
+    cases.refuse<Record>("over", record, "30 0A 04 05 01 02 03 04 05 02 01 05", 17, "D0063S: Size constraint violated");
+    VyrTypeEntry& entry = t.records().types[t.index(string)];
+    entry.flags &= ~(VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE);
+    entry.bound = -1;
+    cases.run();
 }
 
 // Strings in memory of their own are held to the sizes of their types, unless the application wants no checks.
@@ -398,6 +417,22 @@ TEST(BerDecoderStrings, allocatesNothingForWhatDoesNotCome)
             EXPECT_FALSE(world.decode<Octets8>(VYR_BER, hex(input), pdu));
             EXPECT_EQ(world.code(), 4) << world.message();
         }
+    }
+
+    TableBuilder others;
+    const Type types[] = {others.any().as<Octets8>(),
+                          others.any().explicitTag(1).as<Node<Octets8>*>(),
+                          others.real().as<char*>(),
+                          others.integer().as<Octets8>(),
+                          others.bmpString().as<Counted<std::uint16_t>>(),
+                          others.sequenceOf(others.null()).as<Octets8>()};
+    const char* const inputs[] = {"04", "A1 80 04", "09", "02", "1E", "30"};
+    for (const Type& type : types) others.pdu(type);
+    World other(others.withoutPduTags(), vyrLinkBer, vyrLinkBerReal);
+    for (int i = 0; i < others.pduCount(); ++i) {
+        EXPECT_FALSE(
+            other.decode<Octets8>(VYR_BER, hex(inputs[i]) + hex("84 7F FF FF FF 05 00 05 00 05 00 05 00 05 00"), i + 1));
+        EXPECT_EQ(other.code(), 4) << other.message();
     }
 }
 

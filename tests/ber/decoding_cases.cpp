@@ -3,12 +3,22 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "tests/support/block_manager.hpp"
+#include <algorithm>
+#include <tuple>
 
 namespace vyr::test {
 namespace {
 
-// What a decode gives: a value as its DER encoding, or a failure.
+// Long strings are one or two octets over and over. Damage does the same anywhere among them.
+bool isAmidFilling(const Octets& input, std::size_t i)
+{
+    constexpr std::size_t margin = 8;
+    return i >= margin && i + margin + 2 <= input.size() &&
+           std::equal(&input[i - margin], &input[i + margin], &input[i - margin + 2]);
+}
+
+} // namespace
+
 std::string answer(World& world, int pdu, const Octets& input)
 {
     Octets octets = input; // of exactly this size, so that reading on is noticed
@@ -17,7 +27,10 @@ std::string answer(World& world, int pdu, const Octets& input)
     void* value = nullptr;
     int decoded = pdu;
     vyrSetEncodingRules(&world, VYR_BER);
+    const auto words = [&] { return std::tuple{world.decFlags, world.encRules, world.block->state, world.block->nestedCall}; };
+    const auto before = words();
     const int code = vyrDecode(&world, &decoded, &buffer, &value);
+    EXPECT_EQ(words(), before) << "the call left the world changed";
     if (code != 0) {
         EXPECT_EQ(value, nullptr) << "a decode that failed left a value";
         EXPECT_FALSE(world.message().empty());
@@ -38,8 +51,9 @@ std::string answer(World& world, int pdu, const Octets& input)
 std::vector<std::string> answersToDamaged(World& world, int pdu, const Octets& input)
 {
     std::vector<std::string> answers;
-    for (std::size_t size = 1; size < input.size(); ++size) answers.push_back(answer(world, pdu, Octets(input.data(), size)));
     for (std::size_t i = 0; i < input.size(); ++i) {
+        if (isAmidFilling(input, i)) continue;
+        answers.push_back(answer(world, pdu, Octets(input.data(), i)));
         const std::uint8_t octet = input[i];
         for (const int other : {0x00, 0x7F, 0x80, 0x84, 0xFF, octet ^ 0x20, octet + 1, octet - 1}) {
             Octets damaged = input;
@@ -50,11 +64,8 @@ std::vector<std::string> answersToDamaged(World& world, int pdu, const Octets& i
     return answers;
 }
 
-} // namespace
-
 void DecodingCases::run(std::uint32_t flags, const std::function<void(World&)>& setUp) const
 {
-    constexpr std::size_t longestDamaged = 100;
     std::vector<std::vector<std::string>> answers;
     TableBuilder& table = const_cast<TableBuilder&>(types);
     inAnyMemory([&] {
@@ -71,7 +82,6 @@ void DecodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
             const Case& one = cases_[i];
             SCOPED_TRACE(one.what);
             EXPECT_EQ(answer(world, one.pdu, one.input), testing::PrintToString(one.der));
-            if (one.input.size() > longestDamaged) continue;
             const std::vector<std::string> damaged = answersToDamaged(world, one.pdu, one.input);
             if (isFirst) {
                 answers.resize(cases_.size());

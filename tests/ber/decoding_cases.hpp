@@ -21,6 +21,11 @@
 
 namespace vyr::test {
 
+// What a decode gives: a value as its DER encoding, or a code and a message. Leaves other rules and encoding flags in the
+// world.
+std::string answer(World& world, int pdu, const Octets& input);
+std::vector<std::string> answersToDamaged(World& world, int pdu, const Octets& input);
+
 class DecodingCases
 {
 public:

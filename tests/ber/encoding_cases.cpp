@@ -5,6 +5,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
+
+#include "tests/ber/decoding_cases.hpp"
 
 namespace vyr::test {
 namespace {
@@ -60,6 +63,8 @@ void intoBuffer(World& world, int pdu, const void* value, const Octets& octets, 
 
 void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& setUp)
 {
+    types.flags(VYR_TABLE_PDU_BEFORE_TAG);
+    std::vector<std::vector<std::string>> firstAnswers;
     inAnyMemory([&] {
         if (testing::Test::HasFailure()) return; // would only be repeated
         World world(types, vyrLinkBer, vyrLinkBerReal, vyrLinkDer, vyrLinkCer);
@@ -88,6 +93,25 @@ void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
                 EXPECT_EQ(buffer.length, 0u);
             }
         }
+
+        // The decoder gets the same octets, whole and damaged.
+        vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS);
+        std::vector<std::vector<std::string>> answers;
+        for (const Case& one : cases_) {
+            SCOPED_TRACE(one.what);
+            // ANY in place can't be decoded, and one in nodes may hold several encodings.
+            const auto kind = world.controlTable->types[world.controlTable->pduMap[one.pdu - 1]].kind;
+            if (kind == VYR_KIND_ANY_VARYING || kind == VYR_KIND_ANY_LINK) continue;
+            const Expected& expected = one.expected;
+            const std::string der = testing::PrintToString(hex(expected.der.empty() ? expected.definite : expected.der));
+            for (const std::string& digits : std::set{expected.definite, expected.indefinite, expected.der, expected.cer}) {
+                if (digits.empty()) continue;
+                EXPECT_EQ(answer(world, one.pdu, hex(digits)), der);
+                answers.push_back(answersToDamaged(world, one.pdu, hex(digits)));
+            }
+        }
+        if (firstAnswers.empty()) firstAnswers = answers;
+        EXPECT_EQ(answers, firstAnswers);
     });
 }
 

@@ -8,7 +8,7 @@
 //
 // What the standard says stands in the cases. Four encodings of each value are compared with it: BER with definite and with
 // indefinite lengths, DER and CER. Each is made with either memory manager, with output blocks of any size, and into buffers
-// that are as long as the encoding.
+// that are as long as the encoding. Then each is decoded, whole and damaged as decoding_cases.hpp tells.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,5 @@
 // CONTAINING values, coded along with what holds them.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 
 #include "core/error_hook.hpp"
@@ -92,6 +93,26 @@ TEST_F(ContainedValues, AreEncodedInTheActiveMemoryHandle)
     });
 }
 
+TEST_F(ContainedValues, AreNotEncodedWithoutAWorldOfTheirOwn)
+{
+    Inner inner{5, nullptr};
+    World world(types_, vyrLinkBer, vyrLinkDer);
+    const auto allocate = std::exchange(world.libAlloc, [](std::size_t) -> void* { return nullptr; });
+    world.encode(VYR_DER, Letter{1, {{}, &inner}, 9});
+    world.libAlloc = allocate;
+    EXPECT_EQ(world.code(), VYR_RC_OUT_OF_MEMORY);
+}
+
+TEST_F(ContainedValues, LeaveTheTraceFileOpen)
+{
+    Inner inner{5, nullptr};
+    World world(types_, vyrLinkBer, vyrLinkDer);
+    world.tempTraceFile = std::tmpfile();
+    const int descriptor = fileno(world.tempTraceFile);
+    EXPECT_EQ(world.encode(VYR_DER, Letter{1, {{}, &inner}, 9}), letter(hex("30 03 02 01 05")));
+    EXPECT_NE(fcntl(descriptor, F_GETFD), -1);
+}
+
 TEST_F(ContainedValues, AreDecodedInPlaceOfTheirEncoding)
 {
     inAnyMemory([&] {
@@ -153,6 +174,9 @@ TEST_F(ContainedValues, DoNotEndADecodeThatPrints)
         EXPECT_EQ(world.code(), VYR_RC_INVALID_ENCODING);
         const auto row = static_cast<std::uint32_t>(Row::integerNeedlesslyLong);
         EXPECT_THAT(messages, testing::ElementsAre(row, row));
+
+        EXPECT_FALSE(world.decode<Letter>(VYR_BER, hex("30 0E") + needlesslyLong + hex("04 05 30 03 02 01 05 02 01 09")));
+        EXPECT_EQ(world.code(), VYR_RC_INVALID_ENCODING) << "good contents don't make up for what came before";
     });
 }
 

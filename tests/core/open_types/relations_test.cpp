@@ -1,7 +1,12 @@
 // Open types whose contents another component names, decoded along with the value.
 #include <gmock/gmock.h>
 
+#include <fstream>
+
+#include "core/errors.hpp"
 #include "core/model/locked.hpp"
+#include "core/undo.hpp"
+#include "tests/ber/decoding_cases.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
@@ -78,7 +83,8 @@ protected:
             types_.field("code", integer, &Letter::code).defaultsTo(1).present(0x80),
         });
         types_.pdu(integer.as<std::int32_t>()).pdu(letter).pdu(message);
-        types_.pdu(types_.sequence<Bag>("Bag", {types_.field("letters", types_.sequenceOf(letter), &Bag::letters)}));
+        const Type bag = types_.sequence<Bag>("Bag", {types_.field("letters", types_.sequenceOf(letter), &Bag::letters)});
+        types_.pdu(bag);
         const Type parcel = types_.sequence<Parcel>("Parcel");
         parcel.fields({
             types_.field("content", selected(parcel).with(VYR_TYPE_OBJECT_HANDLE), &Parcel::content),
@@ -87,6 +93,8 @@ protected:
         types_.pdu(parcel);
         const Type contained = types_.containing(types_.octetString(), letter, VYR_DER);
         types_.pdu(types_.sequence<Envelope>("Envelope", {types_.field("letter", contained, &Envelope::letter)}));
+        types_.pdu(types_.sequenceOf(contained).as<Counted<Contained<Letter>>>());
+        types_.pdu(types_.containing(types_.octetString(), bag).as<Contained<Bag>>());
     }
 
     enum Pdu : std::uint16_t
@@ -94,10 +102,15 @@ protected:
         integerPdu = 1,
         letterPdu,
         messagePdu,
-        bagPdu
+        bagPdu,
+        parcelPdu,
+        envelopePdu,
+        envelopesPdu,
+        wrappedBagPdu
     };
     Entry number_{1, integerPdu}, letter_{2, letterPdu}, message_{3, messagePdu};
-    TableBuilder types_;
+    DecodingCases cases_;
+    TableBuilder& types_ = cases_.types;
 };
 
 class RelatedWorld : public World
@@ -232,6 +245,95 @@ TEST_F(Relations, FreeWhatTheMemoryManagerHasKept)
     });
 }
 
+// What was kept is read where it lies, not from what follows in the file.
+TEST_F(Relations, HoldInInputFromAFile)
+{
+    const std::string file = testing::TempDir() + "/two_parcels";
+    Octets parcels = hex("30 08 A0 03 02 01 05 02 01 01  02 01 07");
+    std::ofstream{file}.write(reinterpret_cast<const char*>(parcels.data()), static_cast<std::streamsize>(parcels.size()));
+    RelatedWorld world{types_};
+    ASSERT_EQ(vyrOpenDecoderInputFile(&world, file.c_str()), 0);
+    std::remove(file.c_str());
+    const auto parcel = world.decode<Parcel>(VYR_BER, hex("00"));
+    ASSERT_TRUE(parcel) << world.message();
+    expectFive(parcel->content);
+    EXPECT_EQ(vyrCloseDecoderInputFile(&world), 0);
+}
+
+// Lists of indefinite length lie in working memory at first, which is gone when they fail.
+TEST_F(Relations, EndCleanlyWhenDamaged)
+{
+    const Octets letter = hex("30 08 A0 03 02 01 05 02 01 01"), letterInDer = hex("30 05 A0 03 02 01 05");
+    const Octets bag = hex("30 80 30 80") + letter + letter + hex("00 00 00 00");
+    const Octets bagInDer = hex("30 10 30 0E") + letterInDer + letterInDer;
+    const Octets envelope = hex("04 0A") + letter, envelopeInDer = hex("04 07") + letterInDer;
+    cases_.add("at once", messagePdu, hex("30 80 02 01 01 A0 80 02 01 05 00 00 00 00"), letterInDer);
+    const Octets both = hex("30 0C 02 01 02 A0 07") + letterInDer;
+    cases_.add("one in the other", messagePdu, both, both);
+    cases_.add("kept in an object", parcelPdu, letter, letter);
+    cases_.add("in a list", bagPdu, bag, bagInDer);
+    cases_.add("contained, in a list", envelopesPdu, hex("30 80") + envelope + envelope + hex("00 00"),
+               hex("30 12") + envelopeInDer + envelopeInDer);
+    cases_.add("in a list, contained", wrappedBagPdu, hex("04 1C") + bag, hex("04 12") + bagInDer);
+
+    const auto setUp = [](World& world) {
+        static constexpr std::uint16_t closed[] = {0};
+        vyrInitObjectSetInfo(&world, closed);
+        vyrLinkConstraint(&world);
+        world.printStream = nullptr;
+    };
+    types_.flags(VYR_TABLE_CONSTRAINTS);
+    for (const std::uint32_t flags : {0, NOCONSTRAIN, VYR_PRINT_MESSAGES}) cases_.run(AUTOMATIC_ENCDEC | flags, setUp);
+}
+
+// By then the encoding has been taken out of the value.
+TEST_F(Relations, LeaveNothingBehindWhenAConstraintIsViolated)
+{
+    types_.flags(VYR_TABLE_CONSTRAINTS);
+    const Restore checker{pointerTbl.constrain, [](VyrGlobal* world, int, const void*, const VyrControlTable*) -> int {
+                              raise(*world, Row::sizeOfString, 1);
+                          }};
+    inAnyMemory([&] {
+        RelatedWorld world{types_};
+        EXPECT_FALSE(world.decode<Letter>(VYR_BER, hex("30 08 A0 03 02 01 05 02 01 01")));
+        EXPECT_EQ(world.code(), VYR_RC_CONSTRAINT_VIOLATED);
+    });
+}
+
+// Each letter is decoded after the one around it has ended.
+TEST_F(Relations, NestNoDeeperThanTheLimit)
+{
+    const auto letters = [](int levels) {
+        Octets octets = hex("30 05 A0 03 02 01 05");
+        while (--levels > 0) octets = hex("30 80 A0 80") + octets + hex("00 00 02 01 02 00 00");
+        return octets;
+    };
+    inAnyMemory([&] {
+        RelatedWorld world{types_};
+        EXPECT_TRUE(world.decode<Letter>(VYR_BER, letters(64))) << world.message();
+        EXPECT_FALSE(world.decode<Letter>(VYR_BER, letters(65)));
+        EXPECT_EQ(world.code(), 109) << world.message();
+    });
+}
+
+// What is left over is no sibling.
+TEST_F(Relations, WantOneValueInWhatIsDecodedAtOnce)
+{
+    inAnyMemory([&] {
+        RelatedWorld world{types_};
+        const std::pair<const char*, const char*> cases[] = {
+            {"30 0A 02 01 01 A0 05 02 01 05 05 00", "D0031S: Inconsistent lengths"},
+            {"30 08 02 01 01 A0 03 02 02 05 06", "D0031S: Inconsistent lengths"},
+            {"30 0C 02 01 01 A0 80 02 01 05 05 00 00 00", "D0050S: Expected EOC octets"},
+            {"30 07 02 01 01 A0 80 00 00", "D0090E: Length of encoded data of OpenType is 0"},
+        };
+        for (const auto& [input, message] : cases) {
+            EXPECT_FALSE(world.decode<Message>(VYR_BER, hex(input)));
+            EXPECT_THAT(world.message(), testing::StartsWith(message)) << input;
+        }
+    });
+}
+
 // A decoder that prints its messages goes on after lesser errors. The call fails all the same, and keeps its message.
 TEST_F(Relations, FailInTheEndWhereTheDecoderGoesOn)
 {
@@ -343,6 +445,31 @@ TEST_F(Relations, ServeCodersOutsideOfTheLibrary)
         EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00 00 00 00 00 00 00 01"))) << world.message();
         EXPECT_EQ(found, (std::vector<int>{0, letterPdu})) << "without a scope there is nothing to refer to";
     });
+}
+
+// The PDU number takes two octets there too, whatever follows them.
+TEST(ObjectsWithoutAType, StandForTheDefaultOfTheirClass)
+{
+    struct Sparse
+    {
+        std::uint8_t present;
+        std::int32_t code;
+        std::uint16_t type;
+    } object{0, 1, 0};
+    TableBuilder types;
+    types.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
+    Field type = types.field("Type", types.typeField(), &Sparse::type).defaultsTo(1).present(0x80);
+    type.defaultValue.resize(4, 0xFF);
+    const Type entries = types.objectClass<Sparse>("ENTRY").fields(
+        {types.field("code", types.integer(), &Sparse::code).with(VYR_FIELD_UNIQUE), type});
+    const Type message = types.sequence<Message>("Message");
+    const Constraint selected = selectedBy(types.objectSet(entries, {&object}), "Type", {{message, "code", "code"}});
+    message.fields({types.field("code", types.integer(), &Message::code),
+                    types.field("content", types.openType().constrained(selected), &Message::content)});
+    RelatedWorld world{types.pdu(types.integer().as<std::int32_t>()).pdu(message)};
+    const auto value = world.decode<Message>(VYR_BER, hex("30 06 02 01 01 02 01 05"));
+    ASSERT_TRUE(value) << world.message();
+    expectFive(value->content);
 }
 
 // ---- References inside lists ----
