@@ -7,6 +7,7 @@
 #include <barrier>
 #include <csetjmp>
 #include <csignal>
+#include <cstdlib>
 #include <cstring>
 #include <new>
 #include <string>
@@ -436,7 +437,8 @@ void withoutSanitizer(auto action)
 class CallsDeathTest : public Calls
 {
 protected:
-    CallsDeathTest() { testing::FLAGS_gtest_death_test_style = "threadsafe"; }
+    // That style starts the program anew, which a program in an emulator can't do.
+    CallsDeathTest() { testing::FLAGS_gtest_death_test_style = std::getenv("VYR_TESTS_EMULATED") ? "fast" : "threadsafe"; }
 };
 
 TEST_F(CallsDeathTest, AFaultOutsideOfCallsKillsTheProgram)
