@@ -16,6 +16,10 @@ constexpr std::uint32_t extraRoom = 2 * Arena::fragmentHeaderSize;
 // How many fragments of about the right length are looked at before one is taken that is surely long enough.
 constexpr int attempts = 16;
 
+// Blocks are sorted by address in runs, one for each bit of their number: 13 blocks in runs of 8, 4 and 1. A single sorted
+// array would be moved for every new block, and an input could make that cost the square of its length.
+constexpr std::uint32_t startOfRun(std::uint32_t end) { return end & (end - 1); }
+
 } // namespace
 
 static_assert(sizeof(Arena::Fragment) == 16 && sizeof(Arena::Block) <= Arena::Block::headerSize);
@@ -40,10 +44,8 @@ Arena::Fragment* Arena::addBlock(const VyrGlobal& world, std::uint64_t room)
     if (!memory) return nullptr;
 
     newest_ = new (memory) Block{newest_, static_cast<std::uint32_t>(size)};
-    Block** const end = blocks_ + blockCount_++;
-    Block** const place = std::upper_bound(blocks_, end, newest_, std::less<>{});
-    std::copy_backward(place, end, end + 1);
-    *place = newest_;
+    blocks_[blockCount_++] = newest_;
+    std::sort(blocks_ + startOfRun(blockCount_), blocks_ + blockCount_, std::less<>{});
     totalSize_ += whole;
     return &newest_->clear();
 }
@@ -145,9 +147,12 @@ Arena::Block* Arena::blockOf(const void* data)
         return offset <= block->size - 2 * fragmentHeaderSize; // the last fragment has a header, too
     };
     if (lastReleasedFrom_ && holds(lastReleasedFrom_)) return lastReleasedFrom_;
-    Block** const behind = std::upper_bound(blocks_, blocks_ + blockCount_, data, std::less<const void*>{});
-    if (behind == blocks_ || !holds(behind[-1])) return nullptr;
-    return lastReleasedFrom_ = behind[-1];
+    for (std::uint32_t end = blockCount_; end != 0; end = startOfRun(end)) {
+        Block** const first = blocks_ + startOfRun(end);
+        Block** const behind = std::upper_bound(first, blocks_ + end, data, std::less<const void*>{});
+        if (behind != first && holds(behind[-1])) return lastReleasedFrom_ = behind[-1];
+    }
+    return nullptr;
 }
 
 // ---- Free fragments ----

@@ -113,7 +113,7 @@ private:
     std::uint32_t blockRoom_ = 0;
     std::uint64_t totalSize_ = ownSize;
     Block* newest_ = nullptr;
-    Block** blocks_ = nullptr;          // by address
+    Block** blocks_ = nullptr;          // by address, in several runs
     Block* lastReleasedFrom_ = nullptr; // the next release is often from there, too
 
     Fragment nothing_{.status = Fragment::last};
