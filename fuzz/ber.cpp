@@ -1,115 +1,192 @@
 // The BER decoder under random types and random octets. What it accepts must encode again by all three rules, and decode to the
 // same value.
 //
-// An input begins with the seed of the types (4 octets) and an octet of options; the encoding follows.
-#include <algorithm>
+// The decoder has a quick way for input that it sees whole, and the memory manager has one for memory handles. So each encoding
+// is decoded in several ways, which must agree in the value, the code, the messages and the trace. trial.hpp tells what an
+// input consists of.
+#include <gtest/gtest.h>
+
 #include <array>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
-#include <span>
+#include <optional>
 
-#include "core/model/access.hpp"
+#include "fuzz/answer.hpp"
 #include "fuzz/random_encoding.hpp"
 #include "fuzz/random_types.hpp"
 #include "fuzz/target.hpp"
-#include "vyrapi.h"
+#include "tests/support/block_manager.hpp"
 
 namespace vyr::fuzz {
 namespace {
 
-constexpr std::size_t headerSize = 5;
-constexpr int pdu = 1;
+using test::BlockManager;
 
-enum Option : std::uint8_t
-{
-    relaxed = 1,
-    goesOn = 2, // prints messages, and so decodes on after the lesser ones
-    automatic = 4,
-    strict = 8
-};
-
-void require(VyrGlobal& world, bool holds, const char* what, std::uint32_t rules)
-{
-    if (holds) return;
-    std::fprintf(stderr, "%s, rules %u: %s\n", what, rules, vyrGetErrMsg(&world));
-    std::abort();
-}
-
-// From a copy of exactly that size, so that a sanitizer notices reading beyond it.
-int decode(VyrGlobal& world, std::span<const std::uint8_t> octets, void*& value)
-{
-    const auto copy = std::make_unique<std::uint8_t[]>(octets.size());
-    std::copy(octets.begin(), octets.end(), copy.get());
-    VyrBuf input{static_cast<std::uint32_t>(octets.size()), copy.get()};
-    int number = pdu;
-    value = nullptr;
-    return vyrDecode(&world, &number, &input, &value);
-}
-
-// Encodings of the world's memory manager.
-class Encoding
+class Table
 {
 public:
-    Encoding(VyrGlobal& world, const void* value) : world_{world}, code_{vyrEncode(&world, pdu, value, &buffer_)} {}
-    ~Encoding() { vyrFreeBuf(&world_, buffer_.value); }
-    Encoding(const Encoding&) = delete;
-    Encoding& operator=(const Encoding&) = delete;
-
-    explicit operator bool() const { return code_ == 0; }
-    std::span<const std::uint8_t> octets() const { return {buffer_.value, buffer_.length}; }
-
-private:
-    VyrGlobal& world_;
-    VyrBuf buffer_{};
-    int code_;
-};
-
-// isOwn: the value keeps to all rules of the standard, so its encoding must decode.
-void encodeAgain(VyrGlobal& world, const void* value, std::uint32_t rules, bool isOwn)
-{
-    vyrSetEncodingRules(&world, rules);
-    const Encoding first{world, value};
-    if (!first) return; // decoders accept more than encoders write
-    void* again = nullptr;
-    const bool isDecoded = decode(world, first.octets(), again) == 0;
-    require(world, isDecoded || !isOwn, "can't decode our own encoding", rules);
-    if (!isDecoded) return;
-    const Encoding second{world, again};
-    require(world, second && std::ranges::equal(first.octets(), second.octets()), "another value comes back", rules);
-    vyrFreePDU(&world, pdu, again);
-}
-
-struct Types
-{
-    explicit Types(std::uint32_t seed) : random{seed}, types{builder, random}
+    explicit Table(std::uint32_t seed)
+        : seed{seed}, random_{seed}, types_{builder_.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags().anyOrder(), random_}
     {
-        builder.withoutPduTags().pdu(types.make());
-        table = &builder.table({vyrLinkBer, vyrLinkDer, vyrLinkCer, vyrLinkBerReal, linkCer});
+        types_.addPdu();
+        table_ = &builder_.table({vyrLinkBer, vyrLinkDer, vyrLinkCer, vyrLinkBerReal, allowCer});
     }
 
+    const VyrControlTable& operator*() const { return *table_; }
+
+    const std::uint32_t seed;
+
+private:
     // CER is none of the rules that a table has from the start.
-    static void linkCer(VyrGlobal* world)
+    static void allowCer(VyrGlobal* world)
     {
-        static std::uint32_t rules = 0x89;
+        static std::uint32_t rules = 1 << VYR_BER | 1 << VYR_DER | 1 << VYR_CER;
         vyrPrivateSetMoreFlags(world, 7, &rules);
     }
 
-    Random random;
-    test::TableBuilder builder;
-    RandomTypes types;
-    const VyrControlTable* table;
+    Random random_;
+    test::TableBuilder builder_;
+    RandomTypes types_;
+    const VyrControlTable* table_;
+};
+
+// A table takes much longer to make than to try, so the last one is kept.
+const VyrControlTable& tableOf(std::uint32_t seed)
+{
+    static std::optional<Table> last;
+    if (!last || last->seed != seed) last.emplace(seed);
+    return **last;
+}
+
+void compare(const Answer& usual, const Answer& other, const char* where)
+{
+    if (usual == other) return;
+    usual.print();
+    std::fprintf(stderr, "but %s:\n", where);
+    other.print();
+    std::abort();
+}
+
+// ---- The ways ----
+
+Answer usually(Decoding& decoding)
+{
+    decoding.decode();
+    return decoding.answer();
+}
+
+Answer inMemoryHandle(Decoding& decoding)
+{
+    VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&decoding.world, 256);
+    const Answer answer = usually(decoding);
+    vyrDeleteMemoryHandle(&decoding.world, handle);
+    return answer;
+}
+
+// The application's allocation routines. One allocation fails, as with BlockManager::failAt.
+struct Failing
+{
+    static inline long at = 0;
+
+    static bool isDue() { return at != 0 && --at == 0; }
+    static void* allocate(VyrGlobal*, std::size_t size) { return isDue() ? nullptr : std::malloc(size); }
+    static void* resize(VyrGlobal*, void* block, std::size_t size) { return isDue() ? nullptr : std::realloc(block, size); }
+    static void release(VyrGlobal*, void* block) { std::free(block); }
+};
+
+Answer shortOfMemory(Decoding& decoding, const Trial& trial)
+{
+    VyrGlobal* const world = &decoding.world;
+    std::vector<std::uint8_t> area;
+    switch (trial.shortage) {
+        case Shortage::callersArea: area.resize(trial.room, 'x'); break;
+        case Shortage::restrained:
+            vyrSetDecodingFlags(world, vyrGetDecodingFlags(world) | RESTRAIN);
+            vyrSetDecodingLength(world, trial.room);
+            break;
+        case Shortage::defaultManagerFails:
+            vyrSetUserMallocFreeRealloc(world, Failing::allocate, Failing::release, Failing::resize);
+            Failing::at = trial.failingAllocation;
+            break;
+        case Shortage::testManagerFails: BlockManager::failAt = trial.failingAllocation; break;
+    }
+    decoding.decode(area);
+    Failing::at = BlockManager::failAt = 0;
+    return decoding.answer();
+}
+
+// Each way needs memory of its own amount, so any may run out of it. The world has to be as good as new afterwards.
+void checkShortage(Decoding& decoding, const Trial& trial, const Answer& usual)
+{
+    const Answer answer = shortOfMemory(decoding, trial);
+    const bool isLimited = trial.shortage == Shortage::callersArea || trial.shortage == Shortage::restrained;
+    const bool ranOut = answer.code == (isLimited ? VYR_RC_BUFFER_TOO_SMALL : VYR_RC_OUT_OF_MEMORY);
+    // A decoder that goes on returns the code of its first message, whatever stops it later.
+    const bool mayHaveRunOut = trial.has(goesOn | traced) && usual.code != 0 && answer.code == usual.code;
+    if (!ranOut && !mayHaveRunOut) compare(usual, answer, "short of memory");
+    if (answer.code != 0) compare(usual, usually(decoding), "after a failure");
+}
+
+void check(const Trial& trial)
+{
+    const VyrControlTable& table = tableOf(trial.seed);
+    const bool isTestManagerShort = trial.shortage == Shortage::testManagerFails;
+    Answer usual;
+    {
+        Decoding decoding{table, trial};
+        usual = usually(decoding);
+        compare(usual, inMemoryHandle(decoding), "in a memory handle");
+        if (!isTestManagerShort) checkShortage(decoding, trial, usual);
+    }
+    const BlockManager::InUse manager;
+    BlockManager::inputBlock = BlockManager::outputBlock = trial.blockSize;
+    Decoding decoding{table, trial};
+    compare(usual, usually(decoding), "in small blocks");
+    if (isTestManagerShort) checkShortage(decoding, trial, usual);
+}
+
+// ---- Once for all inputs ----
+
+// BlockManager tells GoogleTest when it is misused.
+struct AbortOnFailure : testing::EmptyTestEventListener
+{
+    void OnTestPartResult(const testing::TestPartResult& result) override
+    {
+        if (result.failed()) std::abort();
+    }
+};
+
+struct Process
+{
+    Process()
+    {
+        testing::UnitTest::GetInstance()->listeners().Append(new AbortOnFailure);
+        if (vyrinit(&world, &*table) != 0) std::abort();
+    }
+    ~Process() { vyrterm(&world); }
+
+    const Table table{0};
+    VyrGlobal world; // keeps the default memory manager loaded: fuzzing engines hold on to the counters in it
 };
 
 } // namespace
 
 std::vector<std::uint8_t> randomInput(Random& random)
 {
-    std::array<std::uint8_t, headerSize> header;
+    std::array<std::uint8_t, Trial::headerSize> header;
     for (std::uint8_t& octet : header) octet = static_cast<std::uint8_t>(random.below(256));
-    const Types types{load<std::uint32_t>(header.data())};
-    std::vector<std::uint8_t> input = randomBer(*types.table, types.table->types[types.table->pduMap[0]], random);
-    if (random.chance(60)) damage(input, random);
+    std::uint16_t options = random.chance(20) ? goesOn : 0;
+    for (unsigned option = 1; option <= shallow; option <<= 1)
+        if (random.chance(15)) options |= static_cast<std::uint16_t>(option);
+    store<std::uint16_t>(&header[Trial::optionsAt], options);
+
+    // Several inputs in a row have the same types.
+    static std::uint32_t seed = Trial{header}.seed;
+    if (random.chance(8)) seed = Trial{header}.seed;
+    store<std::uint32_t>(header.data(), seed);
+
+    std::vector<std::uint8_t> input = randomBer(tableOf(seed), random);
+    if (random.chance(40)) damage(input, random);
     input.insert(input.begin(), header.begin(), header.end());
     return input;
 }
@@ -119,27 +196,7 @@ std::vector<std::uint8_t> randomInput(Random& random)
 int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     using namespace vyr::fuzz;
-    if (size < headerSize) return 0;
-    const Types types{vyr::load<std::uint32_t>(data)};
-    const std::uint8_t options = data[4];
-
-    VyrGlobal world;
-    if (vyrinit(&world, types.table) != 0) std::abort();
-    std::uint32_t flags = 0;
-    if (options & relaxed) flags |= VYR_RELAXED;
-    if (options & goesOn) flags |= VYR_PRINT_MESSAGES;
-    if (options & automatic) flags |= AUTOMATIC_ENCDEC;
-    if (options & strict) flags |= STRICT_ENCODING_DECODING_RULES;
-    vyrSetDecodingFlags(&world, flags);
-
-    vyrSetEncodingRules(&world, VYR_BER);
-    void* value = nullptr;
-    if (decode(world, {data + headerSize, size - headerSize}, value) == 0) {
-        for (const std::uint32_t rules : {VYR_BER, VYR_DER, VYR_CER}) encodeAgain(world, value, rules, !(options & relaxed));
-        vyrFreePDU(&world, pdu, value);
-    } else if (value) {
-        std::abort();
-    }
-    vyrterm(&world);
+    static Process process;
+    if (size >= Trial::headerSize) check(Trial{{data, size}});
     return 0;
 }

@@ -61,6 +61,13 @@ unsigned long number(const char* text)
 
 } // namespace
 
+// Sanitizers end the program by the signal too, so that the input is kept.
+extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() { return "abort_on_error=1"; }
+extern "C" [[gnu::visibility("default")]] const char* __ubsan_default_options()
+{
+    return "abort_on_error=1:print_stacktrace=1";
+}
+
 int main(int argc, char** argv)
 {
     if (argc < 2) return 2;

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
+#include <iterator>
 
 namespace vyr::fuzz {
 
@@ -19,6 +21,17 @@ public:
         return static_cast<std::uint32_t>((state_ >> 32) * limit >> 32);
     }
     bool chance(std::uint32_t percent) { return below(100) < percent; }
+
+    template <class Range>
+    auto among(const Range& some)
+    {
+        return std::begin(some)[below(static_cast<std::uint32_t>(std::size(some)))];
+    }
+    template <class T>
+    T oneOf(std::initializer_list<T> some)
+    {
+        return among(some);
+    }
 
 private:
     std::uint64_t state_;

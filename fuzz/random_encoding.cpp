@@ -1,15 +1,22 @@
 #include "fuzz/random_encoding.hpp"
 
 #include <algorithm>
+#include <optional>
 #include <string_view>
+#include <utility>
 
+#include "ber/string_types.hpp"
+#include "core/constraint_nodes.hpp"
+#include "core/integers.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/kind.hpp"
+#include "fuzz/random_types.hpp"
 
 namespace vyr::fuzz {
 namespace {
 
+using test::Tag;
 using Octets = std::vector<std::uint8_t>;
 
 class BerText
@@ -19,6 +26,7 @@ public:
 
     Octets value(const VyrTypeEntry& type)
     {
+        --valuesLeft_;
         bool isConstructed = false;
         Octets octets = contents(type, isConstructed);
         const auto tags = tagsOf(table_, type);
@@ -36,105 +44,275 @@ private:
             case Family::choice: {
                 const auto alternatives = fieldsOf(table_, type);
                 isConstructed = true;
-                return value(table_.types[alternatives[random_.below(static_cast<std::uint32_t>(alternatives.size()))].type]);
+                const VyrFieldEntry chosen = random_.among(alternatives);
+                return holdsUnknown(chosen) || isWrong() ? unknown() : value(table_.types[chosen.type]);
             }
             case Family::setOf:
-            case Family::sequenceOf: {
-                Octets all;
-                for (std::uint32_t left = random_.below(5); left != 0; --left) append(all, value(table_.types[type.index]));
-                return all;
+            case Family::sequenceOf: return elements(type);
+            case Family::any: isConstructed = true; return anything();
+            case Family::openType: isConstructed = true; return pdu(pduIn(type));
+            case Family::containing: {
+                const ContainedParts parts = containedParts(table_, type);
+                const bool hasBits = kindInfo(table_.types[parts.encoded->type]).family == Family::bitString;
+                return segmented(hasBits ? std::optional<std::uint8_t>{0} : std::nullopt, pdu(parts.pdu), isConstructed);
             }
-            case Family::any:
-            case Family::openType:
-                isConstructed = true;
-                return of({"\x02\x01\x05", "\x30\x00", "\x30\x80\x00\x00", "\x04\x02xy"});
             case Family::null: return {};
-            case Family::boolean: return {static_cast<std::uint8_t>(random_.below(256))};
+            case Family::boolean: return anyOctets(isWrong() ? 2 : 1);
             case Family::integer:
-            case Family::hugeInteger:
-            case Family::enumerated:
-                return of({{"\0", 1}, "\x05", "\x7F", "\xFF", "\x12\x34", "\x12\x34\x56\x78\x12\x34\x56\x78"});
-            case Family::real:
-                return of({"",
-                           "\x80\xFF\x05",
-                           {"\x80\0\x03", 3},
-                           "\x03"
-                           "12.E1",
-                           "\x03"
-                           "1.E0",
-                           "\x40",
-                           "\x42",
-                           "\x43",
-                           "\x01 12"});
+                if (std::exchange(isKey_, false)) return {static_cast<std::uint8_t>(object_->key)};
+                return number(type.lenWidth, kindInfo(type).isSigned);
+            case Family::hugeInteger: return number(20, type.bound < 0);
+            case Family::enumerated: return isWrong() ? number(type.lenWidth, true) : of({{"\0", 1}, "\x05"});
+            case Family::real: return real();
             case Family::objectIdentifier:
-            case Family::encodedOid: return of({"\x2B\x06\x01", "\x2A\x86\x48", "\x55\x04\x03"});
-            case Family::timeStruct:
-                return type.kind == VYR_KIND_UTCTIME ? of({"240229103000Z", "2402291030+0100"})
-                                                     : of({"20240229103000Z", "20240229103000.5Z", "20240229103000"});
-            case Family::bitString: return string(0x03, {{"\0", 1}, "\x04\xA0", {"\0\x12\x34", 3}}, isConstructed);
+            case Family::encodedOid: return arcs(type);
+            case Family::timeStruct: return clockTime(type.kind == VYR_KIND_UTCTIME);
+            case Family::timeText:
+                if (type.subKind == 31) return of({"20240229", isWrong() ? "2024-02-29" : "19991231"});
+                return type.subKind == 34 ? of({"1M", "T1.5S"}) : of({"2024-02-29T10:30+01:00", "P1M", "10:30"});
             default:
-                if (type.subKind == 23 || type.subKind == 24) return of({"20240229103000Z", "20240229103000.25Z"});
-                return string(0x04, {"", "ab12", "ABCD", "\xC3\xA9xy"}, isConstructed);
+                if (type.subKind == 24) return clockTime(false);
+                if (ber::isIri(type)) return of({"/ISO/1", "/Example"});
+                return string(type, isConstructed);
         }
     }
+
+    // ---- Structures ----
 
     Octets components(const VyrTypeEntry& type)
     {
-        Octets all;
+        std::vector<Octets> parts;
+        const KeyedType* const outer = object_;
+        if (type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) object_ = someObject();
+        const std::uint32_t absence = random_.oneOf({0, 30, 60});
         for (const VyrFieldEntry& field : fieldsOf(table_, type)) {
-            if (field.flags & VYR_FIELD_MAY_BE_ABSENT && random_.chance(40)) continue;
-            append(all, value(table_.types[field.type]));
+            const bool isAbsent = isRemoved(field) || (field.flags & VYR_FIELD_OPTIONAL && random_.chance(absence));
+            if (isAbsent != isWrong()) continue;
+            if (holdsUnknown(field)) {
+                for (std::uint32_t left = random_.below(4); left != 0; --left) parts.push_back(unknown());
+                continue;
+            }
+            isKey_ = field.flags & VYR_FIELD_REFERENCED && random_.chance(80);
+            parts.push_back(value(table_.types[field.type]));
         }
-        if (random_.chance(5)) append(all, wrap(0x8000 | 29, false, of({"new"})));
+        object_ = outer;
+        if (type.flags & VYR_TYPE_EXTENSIBLE ? isUnusual() : isWrong()) parts.push_back(unknown());
+        if (!parts.empty() && isWrong()) parts.push_back(random_.among(parts));
+        if (type.kind == VYR_KIND_SET ? random_.chance(50) : isWrong()) std::ranges::reverse(parts);
+
+        Octets all;
+        for (const Octets& part : parts) append(all, part);
         return all;
     }
 
-    // In one piece or in segments.
-    Octets string(std::uint16_t tag, std::initializer_list<std::string_view> some, bool& isConstructed)
+    Octets elements(const VyrTypeEntry& type)
     {
-        if (!random_.chance(15)) return of(some);
-        isConstructed = true;
         Octets all;
-        for (std::uint32_t left = random_.below(4); left != 0; --left) append(all, wrap(tag, false, of(some)));
+        for (std::uint32_t left = count(type.bound, 13, 40); left != 0 && valuesLeft_ > 0; --left)
+            append(all, isWrong() ? anything() : value(table_.types[type.index]));
         return all;
+    }
+
+    // Of elements or units. Mostly up to usual; the bound is met often, and passed seldom.
+    std::uint32_t count(std::int64_t bound, std::uint32_t usual, std::uint32_t most)
+    {
+        const std::uint32_t wanted = random_.below((random_.chance(8) ? most : usual) + 1);
+        if (bound < 0) return wanted;
+        return static_cast<std::uint32_t>(isWrong() ? bound + 1 : std::min<std::int64_t>(wanted, bound));
+    }
+
+    // What a newer version adds.
+    Octets unknown() { return wrap(Tag::privateUse(29 + static_cast<int>(random_.below(4))).code, false, of({"new", ""})); }
+    static bool holdsUnknown(const VyrFieldEntry& field) { return !(field.flags & VYR_FIELD_NAMED); }
+
+    // ---- Encodings within others ----
+
+    // What its own type, a constraint or the key near it names; 0: anything.
+    int pduIn(const VyrTypeEntry& openType) const
+    {
+        if (openType.kind != VYR_KIND_OPEN_TYPE) return openType.index;
+        if (!(openType.flags & VYR_TYPE_TRUNCATE)) return 0;
+        const VyrConstraintNode& constraint = table_.constraints[openType.constraint];
+        return kindOf(constraint) == ConstraintKind::openTypePdu ? indexIn(constraint) : object_->pdu;
+    }
+
+    Octets pdu(int number)
+    {
+        if (number == 0 || nested_ == 3 || isWrong()) return anything();
+        ++nested_;
+        Octets octets = value(table_.types[table_.pduMap[number - 1]]);
+        --nested_;
+        return octets;
+    }
+
+    Octets anything()
+    {
+        if (random_.chance(70)) return wrap(random_.oneOf<std::uint16_t>({2, 4, 0x8005}), false, anyOctets(count(-1, 3, 150)));
+        Octets all;
+        for (std::uint32_t left = random_.below(3); left != 0; --left) append(all, anything());
+        return wrap(16, true, all);
+    }
+
+    const KeyedType* someObject()
+    {
+        const VyrInfoObject* object = table_.objectSets->first;
+        for (std::uint32_t left = random_.below(table_.objectSets->count); left != 0; --left) object = object->next;
+        return static_cast<const KeyedType*>(object->object);
+    }
+
+    // ---- Simple values ----
+
+    // Of as few octets as can be, unless it is wrong. The first is one at which signs and widths turn.
+    Octets number(std::uint32_t width, bool isSigned)
+    {
+        if (random_.chance(20)) return of({{"\0", 1}, "\x05"}); // DEFAULT values
+        const bool isRight = !isWrong();
+        Octets octets = anyOctets(isRight ? 1 + random_.below(width) : random_.below(11));
+        if (octets.empty()) return octets;
+        if (random_.chance(50)) octets[0] = random_.oneOf<std::uint8_t>({0, 1, 0x7F, 0x80, 0xFF});
+        if (!isRight) return octets;
+        if (!isSigned) octets.insert(octets.begin(), 0);
+        while (octets.size() > 1 && octets[0] == (octets[1] < 0x80 ? 0 : 0xFF)) octets.erase(octets.begin());
+        return octets;
+    }
+
+    // X.690 8.5: nothing, binary, the special values, decimal.
+    Octets real()
+    {
+        if (isWrong()) return anyOctets(random_.below(12));
+        return of({"", "\x80\xFF\x05", {"\x80\0\x03", 3}, "\x40", "\x42", "\x43", "\00312.E1", "\0031.E0", "\001 12"});
+    }
+
+    Octets arcs(const VyrTypeEntry& type)
+    {
+        Octets octets = of({"\x2B\x06\x01", "\x2A\x86\x48", "\x55\x04\x03", "\x88\x37"});
+        if (isWrong()) append(octets, anyOctets(random_.below(8)));
+        if ((type.bound < 0 || type.bound > 200) && random_.chance(10)) octets.resize(220 + random_.below(10), 1);
+        return octets;
+    }
+
+    Octets clockTime(bool isUtc)
+    {
+        if (isUtc) return of({"240229103000Z", "2402291030+0100"});
+        return of({"20240229103000Z", "20240229103000.25Z", "20240229103000", "2024022910,5-0130"});
+    }
+
+    Octets string(const VyrTypeEntry& type, bool& isConstructed)
+    {
+        const KindInfo& kind = kindInfo(type);
+        const std::int64_t bound = kind.links != Links::none ? -1 : type.bound - (kind.form == Form::text);
+        const bool isFixed = type.flags & VYR_TYPE_FIXED_SIZE && !isWrong();
+        const std::uint32_t units = isFixed ? static_cast<std::uint32_t>(bound) : count(bound, 20, 300);
+        if (kind.family == Family::octetString) return segmented(std::nullopt, anyOctets(units), isConstructed);
+        if (kind.family != Family::bitString) return segmented(std::nullopt, characters(type, units), isConstructed);
+
+        Octets bits = anyOctets((units + 7) / 8);
+        const auto unused = static_cast<std::uint8_t>(isWrong() ? random_.below(10) : -units % 8);
+        if (!bits.empty() && !isUnusual()) bits.back() &= static_cast<std::uint8_t>(0xFF << unused);
+        return segmented(unused, bits, isConstructed);
+    }
+
+    // UTF-8 counts in octets here, as its bound does.
+    Octets characters(const VyrTypeEntry& type, std::uint32_t length)
+    {
+        const std::size_t width = type.subKind == 30 ? 2 : type.subKind == 28 ? 4 : 1;
+        Octets octets(length * width);
+        for (std::size_t end = width; end <= octets.size(); end += width)
+            octets[end - 1] = static_cast<std::uint8_t>('A' + random_.below(26));
+        if (type.subKind == ber::utf8StringTag && random_.chance(30)) {
+            const Octets wide = of({"\xC3\xA9", "\xE2\x82\xAC", "\xF0\x9F\x99\x82"});
+            if (wide.size() <= length) std::ranges::copy(wide, octets.begin() + placeIn(length - wide.size()));
+        }
+        if (length != 0 && isWrong()) octets[placeIn(octets.size() - 1)] = random_.oneOf<std::uint8_t>({0, 0x80, 0xC3});
+        return octets;
+    }
+
+    // In one piece, or in segments that may have segments. unusedBits: of a BIT STRING.
+    Octets segmented(std::optional<std::uint8_t> unusedBits, Octets octets, bool& isConstructed)
+    {
+        isConstructed = isUnusual();
+        if (!isConstructed) {
+            if (unusedBits) octets.insert(octets.begin(), *unusedBits);
+            return octets;
+        }
+        const auto segment = [&](std::optional<std::uint8_t> unused, const Octets& part) {
+            bool hasSegments = false;
+            const Octets contents = segmented(unused, part, hasSegments);
+            return wrap(unusedBits ? ber::bitStringTag : ber::octetStringTag, hasSegments, contents);
+        };
+        const auto middle = octets.begin() + placeIn(octets.size() - (unusedBits && !octets.empty()));
+        Octets all = segment(unusedBits ? std::optional<std::uint8_t>{0} : std::nullopt, {octets.begin(), middle});
+        append(all, segment(unusedBits, {middle, octets.end()}));
+        return all;
+    }
+
+    // ---- Tags and lengths (X.690 8.1.2, 8.1.3) ----
+
+    Octets wrap(std::uint16_t tag, bool isConstructed, const Octets& contents)
+    {
+        const unsigned number = tag & 0x3FFF;
+        Octets all;
+        const auto put = [&](std::size_t octet) { all.push_back(static_cast<std::uint8_t>(octet)); };
+        put(tag >> 14 << 6 | (isConstructed ? 0x20 : 0) | std::min(number, 31u));
+        if (number >= 128) put(0x80 | number >> 7);
+        if (number >= 31) put(number & 0x7F);
+
+        const std::size_t length = contents.size();
+        const bool isIndefinite = isConstructed && isUnusual();
+        if (isIndefinite) {
+            put(0x80);
+        } else if (length < 128 && !(isUnusual() && random_.chance(30))) {
+            put(length);
+        } else {
+            int octets = unsignedLength(length) + (isUnusual() ? static_cast<int>(random_.below(4)) : 0);
+            put(0x80 | octets);
+            while (octets-- != 0) put(std::uint64_t{length} >> 8 * octets);
+        }
+        append(all, contents);
+        if (isIndefinite) append(all, {0, 0});
+        return all;
+    }
+
+    // ---- Choices ----
+
+    bool isUnusual() { return random_.chance(unusualPercent_); } // but allowed
+    bool isWrong() { return random_.chance(wrongPercent_); }
+    std::uint32_t placeIn(std::size_t last) { return random_.below(static_cast<std::uint32_t>(last + 1)); }
+
+    Octets anyOctets(std::uint32_t count)
+    {
+        Octets octets(count);
+        for (std::uint8_t& octet : octets) octet = static_cast<std::uint8_t>(random_.below(256));
+        return octets;
     }
 
     Octets of(std::initializer_list<std::string_view> some)
     {
-        const std::string_view chosen = some.begin()[random_.below(static_cast<std::uint32_t>(some.size()))];
+        const std::string_view chosen = random_.among(some);
         return {chosen.begin(), chosen.end()};
-    }
-
-    Octets wrap(std::uint16_t tag, bool isConstructed, const Octets& contents)
-    {
-        const std::uint16_t number = tag & 0x3FFF;
-        Octets all{
-            static_cast<std::uint8_t>(tag >> 14 << 6 | (isConstructed ? 0x20 : 0) | std::min<std::uint16_t>(number, 31))};
-        if (number >= 31) all.push_back(static_cast<std::uint8_t>(number)); // none here needs more
-        const std::size_t length = contents.size();
-        const bool isIndefinite = isConstructed && random_.chance(20);
-        if (isIndefinite)
-            all.push_back(0x80);
-        else if (length < 128 && !random_.chance(5))
-            all.push_back(static_cast<std::uint8_t>(length));
-        else
-            append(all, {0x82, static_cast<std::uint8_t>(length >> 8), static_cast<std::uint8_t>(length)});
-        append(all, contents);
-        if (isIndefinite) append(all, {0, 0});
-        return all;
     }
 
     static void append(Octets& all, const Octets& more) { all.insert(all.end(), more.begin(), more.end()); }
 
     const VyrControlTable& table_;
     Random& random_;
+    // The same throughout an encoding: a long one would never be right if each part had its own chance.
+    const std::uint32_t unusualPercent_ = random_.oneOf({0, 0, 3, 20});
+    const std::uint32_t wrongPercent_ = random_.oneOf({0, 0, 1, 6});
+    int valuesLeft_ = random_.oneOf({30, 100, 400}); // then lists end
+    const KeyedType* object_ = someObject();
+    bool isKey_ = false; // the next INTEGER is that of object_
+    int nested_ = 0;
 };
 
 } // namespace
 
-std::vector<std::uint8_t> randomBer(const VyrControlTable& table, const VyrTypeEntry& type, Random& random)
+std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random)
 {
-    return BerText{table, random}.value(type);
+    Octets octets = BerText{table, random}.value(table.types[table.pduMap[0]]);
+    // Decoders take shortcuts where more octets follow, as those of the next message.
+    if (random.chance(30)) octets.resize(octets.size() + 8, 0xFF);
+    return octets;
 }
 
 void damage(std::vector<std::uint8_t>& octets, Random& random)

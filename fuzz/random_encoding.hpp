@@ -9,8 +9,8 @@
 
 namespace vyr::fuzz {
 
-// In BER, of a value of the type.
-std::vector<std::uint8_t> randomBer(const VyrControlTable& table, const VyrTypeEntry& type, Random& random);
+// In BER, of a value of PDU 1 in a table of RandomTypes.
+std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random);
 
 // Changes, drops or repeats some octets.
 void damage(std::vector<std::uint8_t>& octets, Random& random);

@@ -1,8 +1,13 @@
 #include "fuzz/random_types.hpp"
 
 #include <algorithm>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
+
+#include "tests/support/table_tags.hpp"
+#include "vyr/flags.h"
 
 namespace vyr::fuzz {
 namespace {
@@ -12,117 +17,314 @@ using namespace vyr::test;
 // Whatever a part is, it lies well at a multiple of 8.
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
-bool hasNoTag(const Type& type) { return type.universalTag == 0 && type.taggings.empty(); }
+struct Unknown
+{
+    UnknownAdditions* additions;
+    UnknownAlternative alternative;
+};
+
+std::string nameOf(std::uint32_t component) { return std::string{"f"}.append(std::to_string(component)); }
+
+using Octets = Counted<std::uint8_t>;
+using Octets8 = Varying<std::uint8_t, 8>;
+using Octets200 = Varying<std::uint8_t, 200>;
+
+TableBuilder& withOptions(TableBuilder& t, Random& random)
+{
+    if (random.chance(20)) t.componentTagsInExtParms();
+    if (random.chance(15)) t.flags(VYR_TABLE_ENUM_INDEXES);
+    if (random.chance(20)) t.flags(VYR_TABLE_CONSTRAINTS);
+    return t;
+}
+
+std::vector<Type> usualTypes(TableBuilder& t)
+{
+    return {
+        t.boolean().as<std::uint8_t>(),
+        t.integer().as<std::int8_t>(),
+        t.integer().as<std::int16_t>(),
+        t.integer().as<std::int32_t>(),
+        t.integer().as<std::int64_t>(),
+        t.integer().as<std::uint8_t>(),
+        t.integer().range(0, 65535).as<std::uint16_t>(),
+        t.integer().as<std::uint32_t>(),
+        t.integer().as<std::uint64_t>(),
+        t.enumerated({{"a", 0}, {"b", 5}, {"c", 127}}).as<std::int32_t>(),
+        t.enumerated({{"a", 0}, {"b", 5}}, {{"c", 100}}).as<std::uint8_t>(),
+        t.bitString().as<Octets>(),
+        t.bitString().size(1, 30).as<Octets>(),
+        t.bitString().as<Octets8>(),
+        t.octetString().as<Octets>(),
+        t.octetString().size(4).as<Octets>(),
+        t.octetString().size(0, 4).extensible().as<Octets>(),
+        t.octetString().as<Counted<std::uint8_t, std::uint16_t>>(),
+        t.octetString().as<Octets8>(),
+        t.octetString().as<Octets200>(),
+        t.octetString().as<Varying<std::uint8_t, 8, std::uint16_t>>(),
+        t.utf8String().as<Counted<char>>(),
+        t.utf8String().as<Varying<char, 20>>(),
+        t.ia5String().as<Counted<char>>(),
+        t.ia5String().size(0, 6).as<Varying<char, 8>>(),
+        t.objectIdentifier().as<Octets>(),
+        t.relativeOid().as<Octets8>(),
+    };
+}
+
+std::vector<Type> otherTypes(TableBuilder& t)
+{
+    return {
+        t.integer().as<Octets>(),
+        t.integer().magnitude().as<Octets>(),
+        t.null().as<std::uint8_t>(),
+        t.real().as<float>(),
+        t.real().as<double>(),
+        t.real().as<char*>(),
+        t.real().as<char[12]>(),
+        t.real().as<MixedReal>(),
+        t.bitString().as<std::uint16_t>(),
+        t.bitString().size(12).as<std::uint8_t[2]>(),
+        t.bitString().names({{"a", 0}, {"c", 2}}).as<Octets>(),
+        t.bitString().names({{"a", 0}, {"c", 2}}).size(4, 12).as<Octets8>(),
+        t.bitString().names({{"a", 0}, {"c", 2}}).as<std::uint8_t>(),
+        t.bitString().as<DoubleNode<Octets8>*>(),
+        t.bitString().as<Node<Octets>*>(),
+        t.octetString().as<Trailing<std::uint8_t>*>(),
+        t.octetString().as<Node<Octets8>*>(),
+        t.octetString().as<DoubleNode<Octets>*>(),
+        t.ia5String().as<char*>(),
+        t.ia5String().as<char[6]>(),
+        t.ia5String().padded().as<char[4]>(),
+        t.ia5String().as<Node<Counted<char>>*>(),
+        t.ia5String().as<DoubleNode<char[4]>*>(),
+        t.utf8String().as<char*>(),
+        t.utf8String().as<Counted<std::uint16_t>>(),
+        t.utf8String().as<Counted<std::uint32_t>>(),
+        t.printableString().as<Node<char[4]>*>(),
+        t.bmpString().as<Counted<std::uint16_t>>(),
+        t.universalString().as<Counted<std::uint32_t>>(),
+        t.string(35).as<Counted<char>>(), // OID-IRI
+        t.objectIdentifier().as<Varying<std::uint32_t, 4, std::uint16_t>>(),
+        t.objectIdentifier().as<Counted<std::uint16_t, std::uint16_t>>(),
+        t.objectIdentifier().as<Node<std::uint32_t>*>(),
+        t.objectIdentifier().as<Varying<std::uint8_t, 240>>(),
+        t.utcTime().as<VyrTimeStruct>(),
+        t.generalizedTime().as<VyrTimeStruct>(),
+        t.generalizedTime().as<char*>(),
+        t.time().as<char*>(),
+        t.date().as<char[12]>(),
+        t.duration().as<char*>(),
+        t.any().as<Octets>(),
+        t.any().as<Node<Octets>*>(),
+        t.any().as<DoubleNode<Octets>*>(),
+        t.any().as<Octets8>(),
+        t.openType().as<VyrOpenTypeValue>(),
+        t.openType().as<DescribedOpenType<>>(),
+    };
+}
 
 } // namespace
 
-Type RandomTypes::make(int depth)
+// Gives the components of one type tags that tell them apart.
+class RandomTypes::Tagger
 {
-    const std::uint32_t what = random_.below(4);
-    const bool isChoice = what == 0;
-    const bool isExtensible = random_.chance(30);
+public:
+    explicit Tagger(RandomTypes& types) : types_{types}, next_{types.unusually(30) ? types.random_.oneOf({28, 125, 16000}) : 0}
+    {
+    }
+
+    Type tagged(const Type& type)
+    {
+        const std::vector<std::uint16_t> own = firstTags(type);
+        const bool isClear = std::ranges::none_of(own, [&](std::uint16_t tag) { return tag == 0 || taken_.contains(tag); });
+        // An extensible CHOICE without a tag would claim the unknown additions of what is around it.
+        const bool isClosed = type.asn1 != Asn1::choice || !isExtensible(type);
+        if (isClear && isClosed && types_.random_.chance(40)) {
+            taken_.insert(own.begin(), own.end());
+            return type;
+        }
+        const Tag tag = freeTag();
+        return tagsOf(type).empty() || types_.unusually(25) ? type.explicitTag(tag) : type.implicitTag(tag);
+    }
+
+private:
+    static bool isExtensible(const Type& type)
+    {
+        return std::ranges::any_of(type.parts->fields, [](const Field& field) { return field.role == Field::Role::more; });
+    }
+
+    Tag freeTag()
+    {
+        for (;; ++next_) {
+            const Tag tag = types_.random_.chance(90) ? Tag{next_} : Tag::application(next_);
+            if (taken_.insert(tag.code).second) return tag;
+        }
+    }
+
+    RandomTypes& types_;
+    int next_;
+    std::set<std::uint16_t> taken_;
+};
+
+RandomTypes::RandomTypes(TableBuilder& table, Random& random)
+    : table_{withOptions(table, random)},
+      random_{random},
+      usualTypes_{usualTypes(table)},
+      otherTypes_{otherTypes(table)},
+      objectSet_{table.objectSet(table.objectClass<KeyedType>("KEYED").fields({
+                                     table.field("key", table.integer(), &KeyedType::key).with(VYR_FIELD_UNIQUE),
+                                     table.field("Type", table.typeField(), &KeyedType::pdu),
+                                 }),
+                                 {&objects_[0], &objects_[1], &objects_[2]})}
+{
+}
+
+void RandomTypes::addPdu()
+{
+    table_.pdu(structure(3));
+    objects_[0].pdu = static_cast<std::uint16_t>(table_.requirePdu(simple()));
+    objects_[1].pdu = static_cast<std::uint16_t>(table_.requirePdu(structure(1)));
+    objects_[2].pdu = 1; // within itself
+}
+
+Type RandomTypes::structure(int depth)
+{
+    const Asn1 kind = unusually(50) ? random_.oneOf({Asn1::choice, Asn1::set}) : Asn1::sequence;
+    const bool isChoice = kind == Asn1::choice;
     const std::uint32_t count = random_.below(7) + isChoice;
-    const std::uint32_t firstAddition = isExtensible ? random_.below(count + 1) + isChoice : count + 1;
+    // Additions stand behind the first "...". Behind the second, if there is one, the root goes on.
+    const bool isExtensible = random_.chance(30);
+    const std::uint32_t firstAddition = isExtensible ? isChoice + random_.below(count + !isChoice) : count;
+    const std::uint32_t behindAdditions =
+        isExtensible && !isChoice && random_.chance(30) ? firstAddition + random_.below(count + 1 - firstAddition) : count;
 
     // The presence map or the selector comes first.
-    std::vector<Field> fields;
-    std::uint32_t size = 8;
-    for (std::uint32_t i = 0; i < count; ++i) {
-        if (i == firstAddition) fields.push_back(table_.more());
-        Type type = part(depth - 1);
-        type = hasNoTag(type) || random_.chance(20) ? type.explicitTag(static_cast<int>(i))
-                                                    : type.implicitTag(static_cast<int>(i));
-        Field field;
-        field.name = std::string{"f"}.append(std::to_string(i));
-        field.flags = VYR_FIELD_NAMED;
-        field.offset = isChoice ? 8 : size;
-        if (!isChoice && (i >= firstAddition || random_.chance(30))) {
-            if (random_.chance(70)) field.flags |= VYR_FIELD_OPTIONAL;
-            field.presence = Presence{0x80000000U >> i};
-        }
-        const std::uint32_t end = field.offset + aligned(type.isPointer ? sizeof(void*) : type.shape->size);
-        field.type = std::move(type);
-        fields.push_back(std::move(field));
-        size = std::max(size, end);
-    }
-    if (isExtensible && firstAddition >= count) fields.push_back(table_.more());
+    Shape& shape = keep({Form::structure, 8, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
+    const int tag = isChoice ? 0 : kind == Asn1::set ? 17 : 16;
+    const Type type = table_.structure(kind, tag, std::string{"T"}.append(std::to_string(shapes_.size())), shape);
 
-    const Shape& shape = keep({Form::structure, size, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
-    constexpr Asn1 kinds[] = {Asn1::choice, Asn1::set, Asn1::sequence, Asn1::sequence};
-    constexpr int tags[] = {0, 17, 16, 16};
-    return table_.structure(kinds[what], tags[what], std::string{"T"}.append(std::to_string(shapes_.size())), shape)
-        .fields(std::move(fields));
+    // A key serves the open types beside it and further in.
+    const std::optional<Key> outerKey = key_;
+    const std::uint32_t keyAt = !isChoice && unusually(40) ? random_.below(count + 1) : count;
+    if (keyAt < count) key_ = {type, nameOf(keyAt), random_.chance(70) ? Scope::reference : Scope::elementReference};
+
+    Tagger tagger{*this};
+    std::vector<Field> fields;
+    const auto place = [&](Field& field, std::uint32_t size) {
+        field.offset = isChoice ? 8 : shape.size;
+        shape.size = std::max(shape.size, field.offset + aligned(size));
+    };
+    const auto endAdditions = [&] {
+        if (!keepsUnknown_) return;
+        Field unknown = isChoice ? Field{table_.unknown(&Unknown::alternative)} : Field{table_.unknown(&Unknown::additions)};
+        place(unknown, isChoice ? sizeof(UnknownAlternative) : sizeof(void*));
+        fields.push_back(std::move(unknown));
+    };
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (isExtensible && i == firstAddition) fields.push_back(table_.more());
+        if (i == behindAdditions) {
+            endAdditions();
+            fields.push_back(table_.more());
+        }
+        const bool isAddition = i >= firstAddition && i < behindAdditions;
+        Field field;
+        field.name = nameOf(i);
+        field.flags = VYR_FIELD_NAMED;
+        field.type = tagger.tagged(i == keyAt ? table_.integer().as<std::int32_t>() : part(depth - 1));
+        place(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
+        if (!isChoice && (isAddition || random_.chance(30))) letBeAbsent(field, i, isAddition);
+        const bool mayBeRemoved = i != keyAt && i != 0 && !isAddition;
+        if (mayBeRemoved && unusually(3)) field.flags = VYR_FIELD_NAMED | VYR_FIELD_DEFAULT;
+        if (!isAddition || random_.chance(60))
+            fields.push_back(std::move(field));
+        else if (fields.back().role == Field::Role::group && random_.chance(60))
+            fields.back().members.push_back(std::move(field));
+        else
+            fields.push_back(table_.group({field}));
+    }
+    if (isExtensible && firstAddition == count) fields.push_back(table_.more());
+    if (isExtensible && behindAdditions == count) endAdditions();
+    key_ = outerKey;
+    return type.fields(std::move(fields));
+}
+
+void RandomTypes::letBeAbsent(Field& field, std::uint32_t number, bool isAddition)
+{
+    const Type& type = *field.type;
+    const bool isNumber = type.asn1 == Asn1::integer && !type.isPointer && !type.shape->element;
+    if (isNumber && random_.chance(60)) {
+        field.flags |= VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
+        field.defaultValue.resize(type.shape->size);
+        field.defaultValue.front() = random_.oneOf<std::uint8_t>({0, 5, 5});
+    } else if (!isAddition || random_.chance(60)) {
+        field.flags |= VYR_FIELD_OPTIONAL;
+    }
+    if (!type.isPointer || random_.chance(30)) field.presence = Presence{0x80000000U >> number};
 }
 
 Type RandomTypes::part(int depth)
 {
-    if (depth > 0 && random_.chance(40)) return behindPointer(random_.chance(50) ? make(depth) : list(depth));
-    return simple();
+    if (depth > 0 && random_.chance(40)) return behindPointer(random_.chance(45) ? structure(depth) : list(depth));
+    return unusually(20) ? behindPointer(holder(depth)) : simple();
+}
+
+Type RandomTypes::simple()
+{
+    const Type type = random_.among(unusually(65) ? otherTypes_ : usualTypes_);
+    const bool mayBeObject = type.shape->form == Form::counted && type.asn1 != Asn1::objectIdentifier;
+    if (mayBeObject && unusually(10)) return type.with(VYR_TYPE_OBJECT_HANDLE);
+    return random_.chance(25) ? behindPointer(type) : type;
+}
+
+// What holds a value of another type as its encoding.
+Type RandomTypes::holder(int depth)
+{
+    if (key_ && random_.chance(60)) {
+        const Reference reference{key_->around, key_->component, "key", key_->scope};
+        return table_.openType().as<VyrOpenTypeValue>().constrained(selectedBy(objectSet_, "Type", {reference}));
+    }
+    const std::optional<Key> outerKey = std::exchange(key_, std::nullopt); // PDUs stand alone
+    const Type held = depth > 0 ? structure(depth) : simple();
+    key_ = outerKey;
+    switch (random_.below(4)) {
+        case 0: return table_.openType().as<VyrOpenTypeValue>().constrained(holds(held));
+        case 1: return table_.deferred(held).as<VyrOpenTypeValue>();
+        default: break;
+    }
+    const Type string = random_.chance(50) ? table_.octetString() : table_.bitString();
+    const Type containing = table_.containing(string, held, random_.oneOf<int>({-1, VYR_BER, VYR_DER, VYR_CER}));
+    return random_.chance(20) ? containing.as<Counted<std::uint8_t>>() : containing.as<Contained<char>>();
 }
 
 Type RandomTypes::behindPointer(const Type& type)
 {
-    if (type.isPointer || random_.chance(60)) return type;
+    if (type.isPointer || !unusually(40)) return type;
     return type.heldIn(keep({Form::pointer, sizeof(void*), 0, 0, 0, type.shape}));
 }
 
 Type RandomTypes::list(int depth)
 {
-    const Type element = part(depth - 1);
+    Type element = random_.chance(40) ? behindPointer(structure(depth - 1)) : part(depth - 1);
+    if (random_.chance(10)) element = Tagger{*this}.tagged(element);
     const Shape& held = element.isPointer ? keep({Form::pointer, sizeof(void*), 0, 0, 0, element.shape}) : *element.shape;
-    const Type type = random_.chance(50) ? table_.setOf(element) : table_.sequenceOf(element);
-    using Array = Counted<std::uint64_t>;
-    switch (random_.below(3)) {
-        case 0: return type.heldIn(keep({Form::counted, sizeof(Array), 4, offsetof(Array, elements), 0, &held}));
-        case 1: return type.heldIn(keep({Form::list, sizeof(void*), 0, aligned(sizeof(void*)), 0, &held}));
-        default: return type.heldIn(keep({Form::doubleList, sizeof(void*), 0, aligned(2 * sizeof(void*)), 0, &held}));
+    Type type = random_.chance(30) ? table_.setOf(element) : table_.sequenceOf(element);
+    if (random_.chance(30)) {
+        type = type.size(0, random_.oneOf({1, 4, 12}));
+        if (random_.chance(30)) type = type.extensible();
     }
-}
 
-Type RandomTypes::simple()
-{
-    using Octets = Counted<std::uint8_t>;
-    using Octets8 = Varying<std::uint8_t, 8>;
-    const TableBuilder& t = table_;
-    const Type types[] = {
-        t.integer().as<std::int8_t>(),
-        t.integer().as<std::int32_t>(),
-        t.integer().as<std::int64_t>(),
-        t.integer().range(0, 65535).as<std::uint16_t>(),
-        t.integer().as<Octets>(),
-        t.boolean().as<std::uint8_t>(),
-        t.null().as<std::uint8_t>(),
-        t.real().as<double>(),
-        t.real().as<char*>(),
-        t.real().as<MixedReal>(),
-        t.bitString().as<std::uint16_t>(),
-        t.bitString().as<Octets>(),
-        t.bitString().as<Octets8>(),
-        t.bitString().as<Node<Octets>*>(),
-        t.octetString().as<Octets>(),
-        t.octetString().as<Octets8>(),
-        t.octetString().as<Node<Octets8>*>(),
-        t.octetString().as<DoubleNode<Octets>*>(),
-        t.ia5String().as<char*>(),
-        t.ia5String().as<char[6]>(),
-        t.utf8String().as<Counted<char>>(),
-        t.utf8String().as<Varying<char, 8>>(),
-        t.printableString().as<Node<char[4]>*>(),
-        t.bmpString().as<Counted<std::uint16_t>>(),
-        t.universalString().as<Counted<std::uint32_t>>(),
-        t.objectIdentifier().as<Varying<std::uint32_t, 4, std::uint16_t>>(),
-        t.objectIdentifier().as<Counted<std::uint32_t, std::uint16_t>>(),
-        t.objectIdentifier().as<Node<std::uint32_t>*>(),
-        t.objectIdentifier().as<Octets>(),
-        t.relativeOid().as<Octets8>(),
-        t.utcTime().as<VyrTimeStruct>(),
-        t.generalizedTime().as<VyrTimeStruct>(),
-        t.generalizedTime().as<char*>(),
-        t.any().as<Octets>(),
-        t.any().as<Octets8>(),
-        t.openType().as<VyrOpenTypeValue>(),
-    };
-    return types[random_.below(std::size(types))];
+    if (unusually(40)) {
+        const std::uint16_t linked = aligned(sizeof(void*));
+        const std::uint16_t doublyLinked = aligned(2 * sizeof(void*));
+        return type.heldIn(keep(random_.oneOf<Shape>({
+            {Form::list, sizeof(void*), 0, linked, 0, &held},
+            {Form::doubleList, sizeof(void*), 0, doublyLinked, 0, &held},
+            {Form::headedList, sizeof(ListHeader<int>), 4, doublyLinked, 0, &held},
+        })));
+    }
+    const std::uint16_t countWidth = unusually(20) ? 2 : 4;
+    if (random_.chance(60)) return type.heldIn(keep({Form::counted, 16, countWidth, 8, 0, &held}));
+    const std::uint32_t room = held.size <= 512 ? random_.oneOf({3, 14}) : 2;
+    return type.heldIn(keep({Form::varying, 8 + aligned(room * held.size), countWidth, 8, room, &held}));
 }
 
 } // namespace vyr::fuzz

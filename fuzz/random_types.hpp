@@ -2,37 +2,72 @@
 //
 //     TableBuilder table;
 //     RandomTypes types{table, random};
-//     table.pdu(types.make());
+//     types.addPdu();
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
+#include <optional>
+#include <string>
+#include <vector>
 
 #include "fuzz/random.hpp"
 #include "tests/support/table_builder.hpp"
 
 namespace vyr::fuzz {
 
+// The information objects of the table's only set: a component that holds such a key names the type of open types near it.
+struct KeyedType
+{
+    std::int32_t key;
+    std::uint16_t pdu;
+};
+
 class RandomTypes
 {
 public:
-    RandomTypes(test::TableBuilder& table, Random& random) : table_{table}, random_{random} {}
+    RandomTypes(test::TableBuilder& table, Random& random);
     RandomTypes(const RandomTypes&) = delete;
     RandomTypes& operator=(const RandomTypes&) = delete;
 
-    // A SEQUENCE, SET or CHOICE; at most depth more of them lie inside each other. The shapes of its values live here.
-    test::Type make(int depth = 3);
+    // A SEQUENCE, SET or CHOICE as PDU 1. Values of the PDUs behind it lie inside its open types and strings. The shapes of all
+    // values and the objects live here.
+    void addPdu();
 
 private:
+    using Scope = ConstraintKind; // where references look for a component
+    struct Key
+    {
+        test::Type around;
+        std::string component;
+        Scope scope;
+    };
+
+    class Tagger;
+
+    test::Type structure(int depth);
+    void letBeAbsent(test::Field& field, std::uint32_t number, bool isAddition);
     test::Type part(int depth);
     test::Type simple();
     test::Type list(int depth);
+    test::Type holder(int depth);
     test::Type behindPointer(const test::Type& type);
-    const test::Shape& keep(const test::Shape& shape) { return shapes_.emplace_back(shape); }
+    test::Shape& keep(const test::Shape& shape) { return shapes_.emplace_back(shape); }
+
+    // The same chance for what is unusual, but a small one in plain tables.
+    bool unusually(std::uint32_t percent) { return random_.chance(percent) && (!isPlain_ || random_.chance(15)); }
 
     test::TableBuilder& table_;
     Random& random_;
+    const bool isPlain_ = random_.chance(50);      // mostly what decoders have quick ways for
+    const bool keepsUnknown_ = random_.chance(25); // what newer versions add
+    const std::vector<test::Type> usualTypes_;
+    const std::vector<test::Type> otherTypes_;
     std::deque<test::Shape> shapes_;
+    std::array<KeyedType, 3> objects_{{{0, 0}, {5, 0}, {127, 0}}};
+    test::ObjectSet objectSet_;
+    std::optional<Key> key_; // the last one around
 };
 
 } // namespace vyr::fuzz

@@ -81,9 +81,9 @@ void* BlockArena::allocate(std::size_t size)
 void BlockArena::clear()
 {
     while (closed_ > 0) open();
+    ASAN_POISON_MEMORY_REGION(octets_, top_); // not all of it, for who clears often
     blocks_.clear();
     top_ = 0;
-    ASAN_POISON_MEMORY_REGION(octets_, room);
 }
 
 bool BlockArena::release(const void* handle)

@@ -1,0 +1,59 @@
+// A world that decodes the encoding of a trial, and all that an application could see of the result.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "fuzz/trial.hpp"
+#include "vyrapi.h"
+
+namespace vyr::fuzz {
+
+struct Answer
+{
+    int code = 0;
+    std::string message;
+    std::string printed; // every message and the trace, when they are asked for
+
+    // Of a success:
+    std::uint32_t octetsRead = 0;
+    std::uint32_t deepest = 0;
+    std::string value;                                  // see value_image.hpp
+    std::array<std::vector<std::uint8_t>, 3> encodings; // by BER, DER and CER; empty where there is none
+
+    bool operator==(const Answer&) const = default;
+    void print() const;
+};
+
+class Decoding
+{
+public:
+    Decoding(const VyrControlTable& table, const Trial& trial);
+    ~Decoding() { vyrterm(&world); }
+    Decoding(const Decoding&) = delete;
+    Decoding& operator=(const Decoding&) = delete;
+
+    // Decodes, into the area if there is one. The value stays until answer() has looked at it.
+    void decode(std::span<std::uint8_t> area = {});
+
+    // Aborts when the value does not come back from its own encodings.
+    Answer answer();
+
+    VyrGlobal world;
+
+private:
+    int decode(std::span<const std::uint8_t> octets, void*& value);
+    std::vector<std::uint8_t> encode(const void* value);
+    std::vector<std::uint8_t> encodeAndBack(std::uint32_t rules);
+    void require(bool holds, const char* what);
+
+    const Trial& trial_;
+    Answer answer_;
+    void* value_ = nullptr;
+    bool isInArea_ = false;
+};
+
+} // namespace vyr::fuzz

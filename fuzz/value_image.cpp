@@ -1,0 +1,124 @@
+#include "fuzz/value_image.hpp"
+
+#include <algorithm>
+
+#include "core/model/components.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/pieces.hpp"
+#include "core/undo.hpp"
+
+namespace vyr::fuzz {
+namespace {
+
+class Image
+{
+public:
+    explicit Image(VyrGlobal& world) : world_{world}, table_{*world.walkTable} {}
+
+    void pdu(int number, const void* address)
+    {
+        if (!address) return;
+        add(beginWalk(world_, table_.types[table_.pduMap[number - 1]], address));
+        memory::endValueWalk(world_, address);
+    }
+
+    std::string text;
+
+private:
+    void add(const Value& value)
+    {
+        text += '(';
+        if (value) contents(value);
+        text += ')';
+    }
+
+    // Kinds that are left out show in their encodings.
+    void contents(const Value& value)
+    {
+        switch (value.kind().family) {
+            case Family::integer:
+            case Family::enumerated:
+            case Family::boolean: return octets(value.at, value.type.size);
+            case Family::bitString:
+            case Family::octetString:
+            case Family::characterString: return string(value);
+            case Family::structure: return components(value);
+            case Family::choice: return alternative(value);
+            case Family::setOf:
+            case Family::sequenceOf:
+                for (const Value element : Elements{value}) add(element);
+                return;
+            case Family::openType: return openType(value);
+            case Family::containing: return containing(value);
+            default: return;
+        }
+    }
+
+    // Where a string is cut into segments is the decoder's own choice.
+    void string(const Value& value)
+    {
+        std::uint64_t units = 0;
+        for (const Piece piece : Pieces{value}) {
+            octets(piece.data, octetsOf(value.kind().unit, piece.units));
+            units += piece.units;
+        }
+        text.append("/").append(std::to_string(units));
+    }
+
+    void components(const Value& structure)
+    {
+        octets(structure.at, structure.type.lenWidth);
+        for (const Component component : Components{structure}) {
+            if (component.hasValue()) {
+                add(component.value());
+            } else {
+                text += '-';
+                octets(component.place, std::min<std::size_t>(placeSize(*component.type), 32));
+            }
+        }
+    }
+
+    void alternative(const Value& choice)
+    {
+        const Component chosen = chosenAlternative(choice);
+        text += std::to_string(chosen.number);
+        if (chosen.hasValue()) add(chosen.value());
+    }
+
+    void openType(const Value& value)
+    {
+        const OpenTypeParts parts = openTypeParts(value);
+        text.append(std::to_string(parts.pdu)).append(":");
+        if (parts.encoding) octets(value.mapped(parts.encoding, parts.length), parts.length);
+        pdu(parts.pdu, parts.decoded);
+    }
+
+    void containing(const Value& value)
+    {
+        const ContainedParts parts = containedParts(table_, value.type);
+        add(valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset));
+        if (parts.decoded) pdu(parts.pdu, value.load<const void*>(parts.decoded->offset));
+    }
+
+    void octets(const std::uint8_t* at, std::uint64_t count)
+    {
+        constexpr char digits[] = "0123456789ABCDEF";
+        for (; count != 0; --count, ++at) text.append({digits[*at >> 4], digits[*at & 15]});
+    }
+
+    VyrGlobal& world_;
+    const VyrControlTable& table_;
+};
+
+} // namespace
+
+std::string imageOf(VyrGlobal& world, int pdu, const void* value)
+{
+    const Restore table{world.walkTable, world.controlTable};
+    Image image{world};
+    image.pdu(pdu, value);
+    return image.text;
+}
+
+} // namespace vyr::fuzz

@@ -1,0 +1,13 @@
+// A decoded value as a text without addresses, to compare it with others. The text shows what encodings don't: presence maps,
+// the places of absent components with their DEFAULT values or zeros, and values that no encoder accepts.
+#pragma once
+
+#include <string>
+
+#include "vyr/world.h"
+
+namespace vyr::fuzz {
+
+std::string imageOf(VyrGlobal& world, int pdu, const void* value);
+
+} // namespace vyr::fuzz
