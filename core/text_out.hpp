@@ -25,7 +25,7 @@ public:
     TextOut& operator<<(std::string_view text)
     {
         const std::size_t fits = std::min(text.size(), this->room());
-        std::memcpy(end_, text.data(), fits);
+        text.copy(end_, fits);
         advance(fits);
         missing_ += text.size() - fits;
         return *this;
