@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <string_view>
 #include <utility>
 
-#include "fuzz/value_image.hpp"
 #include "tests/support/printed_by.hpp"
 
 namespace vyr::fuzz {
@@ -27,11 +27,19 @@ std::uint32_t decodingFlags(const Trial& trial)
         {unconstrained, NOCONSTRAIN},
         {keepsEncodings, DONT_FREE_ENCODED},
         {undeferred, IGNORE_DEFER_DECODING},
+        {compressed, IGNORE_DEFER_DECODING}, // COMPRESS brings it along
     };
     std::uint32_t all = trial.has(leavesOpenTypes) ? 0 : AUTOMATIC_ENCDEC;
     for (const auto& [option, flag] : flags)
         if (trial.has(option)) all |= flag;
     return all;
+}
+
+// The text of a REAL that filled its array may be longer in the form that encoders give it: 1343893580 is 134389358.E1.
+bool isRealTooLong(std::string_view message)
+{
+    const std::size_t type = message.find("(type: ");
+    return message.starts_with("D0063") && type != message.npos && message.substr(type).starts_with("(type: REAL)");
 }
 
 void printOctets(const Octets& octets)
@@ -46,7 +54,7 @@ void Answer::print() const
 {
     std::fprintf(stderr, "code %d: %s\n%s", code, message.c_str(), printed.c_str());
     if (code != 0) return;
-    std::fprintf(stderr, "%u octets, %u deep: %s\n", octetsRead, deepest, value.c_str());
+    std::fprintf(stderr, "%u octets, %u deep: %s\n", octetsRead, deepest, value.text.c_str());
     for (const Octets& encoding : encodings) printOctets(encoding);
 }
 
@@ -56,15 +64,18 @@ Decoding::Decoding(const VyrControlTable& table, const Trial& trial) : trial_{tr
     static constexpr std::uint16_t closed = 0, extensible = VYR_SET_EXTENSIBLE;
     vyrInitObjectSetInfo(&world, trial.has(closedSet) ? &closed : &extensible);
     vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS | (trial.has(keepsContained) ? VYR_API_KEEP_CONTAINED : 0));
-    vyrSetDecodingFlags(&world, decodingFlags(trial));
     vyrSetEncodingFlags(&world, AUTOMATIC_ENCDEC | DEFER | (trial.has(unconstrained) ? NOCONSTRAIN : 0));
     vyrSetCheckForMaxNesting(&world, 1);
+    if (trial.has(shallow)) {
+        vyrSetSeqSetNestingLimit(&world, trial.structureLimit);
+        vyrSetConstructedNestingLimit(&world, trial.stringLimit);
+    }
     if (trial.has(shortParts)) world.blockSize = 40;
     if (trial.has(exactSizes)) vyrSetCompatibilityFlags(&world, 0x100000);
 }
 
 // From a copy of exactly that size, so that a sanitizer notices reading beyond it, and a value that points into it.
-int Decoding::decode(std::span<const std::uint8_t> octets, void*& value)
+int Decoding::decodeCopy(std::span<const std::uint8_t> octets, void*& value)
 {
     const auto copy = std::make_unique<std::uint8_t[]>(octets.size());
     std::ranges::copy(octets, copy.get());
@@ -73,17 +84,16 @@ int Decoding::decode(std::span<const std::uint8_t> octets, void*& value)
     return vyrDecode(&world, &number, &input, &value);
 }
 
-void Decoding::decode(std::span<std::uint8_t> area)
+void Decoding::decode(std::span<const std::uint8_t> encoding, std::uint32_t moreFlags, std::span<std::uint8_t> area)
 {
     answer_ = {};
     value_ = area.data();
     isInArea_ = !area.empty();
     if (isInArea_) vyrSetDecodingLength(&world, static_cast<std::uint32_t>(area.size()));
     vyrSetEncodingRules(&world, VYR_BER);
-    vyrSetSeqSetNestingLimit(&world, trial_.has(shallow) ? trial_.structureLimit : 64);
-    vyrSetConstructedNestingLimit(&world, trial_.has(shallow) ? trial_.stringLimit : 10);
-    answer_.printed = test::printedBy(world, [&] { answer_.code = decode(trial_.encoding, value_); });
-    vyrSetDecodingFlags(&world, decodingFlags(trial_));
+    vyrSetDecodingFlags(&world, decodingFlags(trial_) | moreFlags);
+    answer_.printed = test::printedBy(world, [&] { answer_.code = decodeCopy(encoding, value_); });
+    vyrSetDecodingFlags(&world, decodingFlags(trial_) & ~(DEBUGPDU | VYR_PRINT_MESSAGES));
     if (answer_.code != 0) answer_.message = vyrGetErrMsg(&world);
     require(answer_.code == 0 ? value_ != nullptr : isInArea_ || !value_, "the code and the value don't agree");
     require(answer_.code == 0 || !answer_.message.empty(), "a failure without a message");
@@ -95,9 +105,7 @@ Answer Decoding::answer()
     answer_.octetsRead = vyrGetBytesReadByDecoder(&world);
     answer_.deepest = vyrGetMaxNesting(&world);
     answer_.value = imageOf(world, pdu, value_);
-    vyrSetDecodingFlags(&world, decodingFlags(trial_) & ~(DEBUGPDU | VYR_PRINT_MESSAGES));
     answer_.encodings = {encodeAndBack(VYR_BER), encodeAndBack(VYR_DER), encodeAndBack(VYR_CER)};
-    vyrSetDecodingFlags(&world, decodingFlags(trial_));
     if (!isInArea_) require(vyrFreePDU(&world, pdu, value_) == 0, "can't free the value");
     return answer_;
 }
@@ -117,18 +125,22 @@ Octets Decoding::encodeAndBack(std::uint32_t rules)
     const Octets first = encode(value_);
     if (first.empty()) return first; // decoders accept more than encoders write
 
+    // An encoding that was kept beside its value is written as it was read: by BER, and perhaps with relaxed forms.
+    const bool isAsRead = answer_.value.hasBothForms;
     void* again = nullptr;
-    if (decode(first, again) == 0) {
-        const Octets second = encode(again);
-        if (second != first) printOctets(first), printOctets(second);
-        require(second == first, "another value comes back");
-        vyrFreePDU(&world, pdu, again);
-    } else {
-        // What is kept encoded is written as it was read: by BER, and perhaps relaxed.
-        const bool mayFail = trial_.has(relaxed | keepsEncodings) && rules != VYR_BER;
+    if (decodeCopy(first, again) != 0) {
+        const bool mayFail = (rules != VYR_BER && (isAsRead || trial_.has(relaxed))) || isRealTooLong(vyrGetErrMsg(&world));
         if (!mayFail) printOctets(first);
         require(mayFail, "can't decode our own encoding");
+        return first;
     }
+    // Unless the flag says so, it was kept only because its open type had to wait for the key. In the encoder's order of a SET
+    // that may come first.
+    const bool mayDiffer = isAsRead && !trial_.has(keepsEncodings);
+    const Octets second = encode(again);
+    if (second != first && !mayDiffer) printOctets(first), printOctets(second);
+    require(second == first || mayDiffer, "another value comes back");
+    vyrFreePDU(&world, pdu, again);
     return first;
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "fuzz/trial.hpp"
+#include "fuzz/value_image.hpp"
 #include "vyrapi.h"
 
 namespace vyr::fuzz {
@@ -21,7 +22,7 @@ struct Answer
     // Of a success:
     std::uint32_t octetsRead = 0;
     std::uint32_t deepest = 0;
-    std::string value;                                  // see value_image.hpp
+    ValueImage value;
     std::array<std::vector<std::uint8_t>, 3> encodings; // by BER, DER and CER; empty where there is none
 
     bool operator==(const Answer&) const = default;
@@ -37,7 +38,7 @@ public:
     Decoding& operator=(const Decoding&) = delete;
 
     // Decodes, into the area if there is one. The value stays until answer() has looked at it.
-    void decode(std::span<std::uint8_t> area = {});
+    void decode(std::span<const std::uint8_t> encoding, std::uint32_t moreFlags = 0, std::span<std::uint8_t> area = {});
 
     // Aborts when the value does not come back from its own encodings.
     Answer answer();
@@ -45,7 +46,7 @@ public:
     VyrGlobal world;
 
 private:
-    int decode(std::span<const std::uint8_t> octets, void*& value);
+    int decodeCopy(std::span<const std::uint8_t> octets, void*& value);
     std::vector<std::uint8_t> encode(const void* value);
     std::vector<std::uint8_t> encodeAndBack(std::uint32_t rules);
     void require(bool holds, const char* what);

@@ -6,6 +6,7 @@
 // input consists of.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
@@ -33,6 +34,7 @@ public:
     }
 
     const VyrControlTable& operator*() const { return *table_; }
+    bool hasObjectHandles() const { return types_.hasObjectHandles(); }
 
     const std::uint32_t seed;
 
@@ -51,11 +53,11 @@ private:
 };
 
 // A table takes much longer to make than to try, so the last one is kept.
-const VyrControlTable& tableOf(std::uint32_t seed)
+const Table& tableOf(std::uint32_t seed)
 {
     static std::optional<Table> last;
     if (!last || last->seed != seed) last.emplace(seed);
-    return **last;
+    return *last;
 }
 
 void compare(const Answer& usual, const Answer& other, const char* where)
@@ -69,18 +71,43 @@ void compare(const Answer& usual, const Answer& other, const char* where)
 
 // ---- The ways ----
 
-Answer usually(Decoding& decoding)
+Answer usually(Decoding& decoding, const Trial& trial)
 {
-    decoding.decode();
+    decoding.decode(trial.encoding);
     return decoding.answer();
 }
 
-Answer inMemoryHandle(Decoding& decoding)
+Answer inMemoryHandle(Decoding& decoding, const Trial& trial)
 {
     VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&decoding.world, 256);
-    const Answer answer = usually(decoding);
+    const Answer answer = usually(decoding, trial);
     vyrDeleteMemoryHandle(&decoding.world, handle);
     return answer;
+}
+
+// Compresses and expands without changing an octet.
+int copyAll(VyrGlobal*, unsigned char* output, std::uint32_t* room, const unsigned char* input, std::uint32_t length,
+            std::uintptr_t*)
+{
+    if (length > *room) return -1;
+    std::copy_n(input, length, output);
+    *room = length;
+    return 0;
+}
+
+void checkCompressed(Decoding& decoding, const Trial& trial, const Answer& usual)
+{
+    VyrGlobal* const world = &decoding.world;
+    vyrSetCompressDecompressFunctions(world, copyAll, copyAll);
+    VyrBuf plain{static_cast<std::uint32_t>(trial.encoding.size()), const_cast<std::uint8_t*>(trial.encoding.data())};
+    VyrBuf packed{};
+    if (vyrCompress(world, &plain, &packed, 0) != 0) return;
+    decoding.decode({packed.value, packed.length}, COMPRESS);
+    vyrFreeBuf(world, packed.value);
+
+    Answer answer = decoding.answer();
+    answer.octetsRead = usual.octetsRead; // they are counted as they came
+    compare(usual, answer, "compressed");
 }
 
 // The application's allocation routines. One allocation fails, as with BlockManager::failAt.
@@ -100,17 +127,14 @@ Answer shortOfMemory(Decoding& decoding, const Trial& trial)
     std::vector<std::uint8_t> area;
     switch (trial.shortage) {
         case Shortage::callersArea: area.resize(trial.room, 'x'); break;
-        case Shortage::restrained:
-            vyrSetDecodingFlags(world, vyrGetDecodingFlags(world) | RESTRAIN);
-            vyrSetDecodingLength(world, trial.room);
-            break;
+        case Shortage::restrained: vyrSetDecodingLength(world, trial.room); break;
         case Shortage::defaultManagerFails:
             vyrSetUserMallocFreeRealloc(world, Failing::allocate, Failing::release, Failing::resize);
             Failing::at = trial.failingAllocation;
             break;
         case Shortage::testManagerFails: BlockManager::failAt = trial.failingAllocation; break;
     }
-    decoding.decode(area);
+    decoding.decode(trial.encoding, trial.shortage == Shortage::restrained ? RESTRAIN : 0, area);
     Failing::at = BlockManager::failAt = 0;
     return decoding.answer();
 }
@@ -124,24 +148,26 @@ void checkShortage(Decoding& decoding, const Trial& trial, const Answer& usual)
     // A decoder that goes on returns the code of its first message, whatever stops it later.
     const bool mayHaveRunOut = trial.has(goesOn | traced) && usual.code != 0 && answer.code == usual.code;
     if (!ranOut && !mayHaveRunOut) compare(usual, answer, "short of memory");
-    if (answer.code != 0) compare(usual, usually(decoding), "after a failure");
+    if (answer.code != 0) compare(usual, usually(decoding, trial), "after a failure");
 }
 
 void check(const Trial& trial)
 {
-    const VyrControlTable& table = tableOf(trial.seed);
+    const Table& table = tableOf(trial.seed);
     const bool isTestManagerShort = trial.shortage == Shortage::testManagerFails;
     Answer usual;
     {
-        Decoding decoding{table, trial};
-        usual = usually(decoding);
-        compare(usual, inMemoryHandle(decoding), "in a memory handle");
+        Decoding decoding{*table, trial};
+        usual = usually(decoding, trial);
+        compare(usual, inMemoryHandle(decoding, trial), "in a memory handle");
+        // What was compressed never becomes an object, and nobody checks or traces the contents of objects.
+        if (trial.has(compressed) && !table.hasObjectHandles()) checkCompressed(decoding, trial, usual);
         if (!isTestManagerShort) checkShortage(decoding, trial, usual);
     }
     const BlockManager::InUse manager;
     BlockManager::inputBlock = BlockManager::outputBlock = trial.blockSize;
-    Decoding decoding{table, trial};
-    compare(usual, usually(decoding), "in small blocks");
+    Decoding decoding{*table, trial};
+    compare(usual, usually(decoding, trial), "in small blocks");
     if (isTestManagerShort) checkShortage(decoding, trial, usual);
 }
 
@@ -176,7 +202,7 @@ std::vector<std::uint8_t> randomInput(Random& random)
     std::array<std::uint8_t, Trial::headerSize> header;
     for (std::uint8_t& octet : header) octet = static_cast<std::uint8_t>(random.below(256));
     std::uint16_t options = random.chance(20) ? goesOn : 0;
-    for (unsigned option = 1; option <= shallow; option <<= 1)
+    for (unsigned option = 1; option <= UINT16_MAX; option <<= 1)
         if (random.chance(15)) options |= static_cast<std::uint16_t>(option);
     store<std::uint16_t>(&header[Trial::optionsAt], options);
 
@@ -185,7 +211,7 @@ std::vector<std::uint8_t> randomInput(Random& random)
     if (random.chance(8)) seed = Trial{header}.seed;
     store<std::uint32_t>(header.data(), seed);
 
-    std::vector<std::uint8_t> input = randomBer(tableOf(seed), random);
+    std::vector<std::uint8_t> input = randomBer(*tableOf(seed), random);
     if (random.chance(40)) damage(input, random);
     input.insert(input.begin(), header.begin(), header.end());
     return input;

@@ -50,7 +50,11 @@ private:
             case Family::setOf:
             case Family::sequenceOf: return elements(type);
             case Family::any: isConstructed = true; return anything();
-            case Family::openType: isConstructed = true; return pdu(pduIn(type));
+            case Family::openType:
+                // The tags of a deferred type end with those of the type that it holds.
+                if (type.kind != VYR_KIND_OPEN_TYPE) return contents(typeOfPdu(type.index), isConstructed);
+                isConstructed = true;
+                return pdu(pduIn(type));
             case Family::containing: {
                 const ContainedParts parts = containedParts(table_, type);
                 const bool hasBits = kindInfo(table_.types[parts.encoded->type]).family == Family::bitString;
@@ -127,10 +131,11 @@ private:
 
     // ---- Encodings within others ----
 
-    // What its own type, a constraint or the key near it names; 0: anything.
+    const VyrTypeEntry& typeOfPdu(int number) const { return table_.types[table_.pduMap[number - 1]]; }
+
+    // What a constraint or the key near it names; 0: anything.
     int pduIn(const VyrTypeEntry& openType) const
     {
-        if (openType.kind != VYR_KIND_OPEN_TYPE) return openType.index;
         if (!(openType.flags & VYR_TYPE_TRUNCATE)) return 0;
         const VyrConstraintNode& constraint = table_.constraints[openType.constraint];
         return kindOf(constraint) == ConstraintKind::openTypePdu ? indexIn(constraint) : object_->pdu;
@@ -140,7 +145,8 @@ private:
     {
         if (number == 0 || nested_ == 3 || isWrong()) return anything();
         ++nested_;
-        Octets octets = value(table_.types[table_.pduMap[number - 1]]);
+        Octets octets = value(typeOfPdu(number));
+        if (isWrong()) append(octets, anything());
         --nested_;
         return octets;
     }
@@ -186,7 +192,7 @@ private:
     Octets arcs(const VyrTypeEntry& type)
     {
         Octets octets = of({"\x2B\x06\x01", "\x2A\x86\x48", "\x55\x04\x03", "\x88\x37"});
-        if (isWrong()) append(octets, anyOctets(random_.below(8)));
+        if (isWrong()) return anyOctets(random_.below(8));
         if ((type.bound < 0 || type.bound > 200) && random_.chance(10)) octets.resize(220 + random_.below(10), 1);
         return octets;
     }
@@ -200,7 +206,8 @@ private:
     Octets string(const VyrTypeEntry& type, bool& isConstructed)
     {
         const KindInfo& kind = kindInfo(type);
-        const std::int64_t bound = kind.links != Links::none ? -1 : type.bound - (kind.form == Form::text);
+        const bool isOfOneSegment = kind.links != Links::none && kind.form != Form::pointer;
+        const std::int64_t bound = isOfOneSegment ? -1 : type.bound - (kind.form == Form::text);
         const bool isFixed = type.flags & VYR_TYPE_FIXED_SIZE && !isWrong();
         const std::uint32_t units = isFixed ? static_cast<std::uint32_t>(bound) : count(bound, 20, 300);
         if (kind.family == Family::octetString) return segmented(std::nullopt, anyOctets(units), isConstructed);

@@ -1,6 +1,7 @@
 #include "fuzz/random_types.hpp"
 
 #include <algorithm>
+#include <cstring>
 #include <set>
 #include <string>
 #include <utility>
@@ -91,6 +92,9 @@ std::vector<Type> otherTypes(TableBuilder& t)
         t.octetString().as<Trailing<std::uint8_t>*>(),
         t.octetString().as<Node<Octets8>*>(),
         t.octetString().as<DoubleNode<Octets>*>(),
+        t.octetString().size(0, 10).as<Node<Octets>*>(),
+        t.bitString().size(0, 10).extensible().as<Node<Octets>*>(),
+        t.utf8String().size(0, 4).extensible().as<Varying<char, 8>>(),
         t.ia5String().as<char*>(),
         t.ia5String().as<char[6]>(),
         t.ia5String().padded().as<char[4]>(),
@@ -205,9 +209,10 @@ Type RandomTypes::structure(int depth)
     // A key serves the open types beside it and further in.
     const std::optional<Key> outerKey = key_;
     const std::uint32_t keyAt = !isChoice && unusually(40) ? random_.below(count + 1) : count;
-    if (keyAt < count) key_ = {type, nameOf(keyAt), random_.chance(70) ? Scope::reference : Scope::elementReference};
+    if (keyAt < count) key_ = keyIn(type, keyAt);
 
     Tagger tagger{*this};
+    bool isInTurn = kind == Asn1::sequence && !isExtensible; // no tag is needed to tell the next component
     std::vector<Field> fields;
     const auto place = [&](Field& field, std::uint32_t size) {
         field.offset = isChoice ? 8 : shape.size;
@@ -229,11 +234,14 @@ Type RandomTypes::structure(int depth)
         Field field;
         field.name = nameOf(i);
         field.flags = VYR_FIELD_NAMED;
-        field.type = tagger.tagged(i == keyAt ? table_.integer().as<std::int32_t>() : part(depth - 1));
-        place(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
-        if (!isChoice && (isAddition || random_.chance(30))) letBeAbsent(field, i, isAddition);
-        const bool mayBeRemoved = i != keyAt && i != 0 && !isAddition;
-        if (mayBeRemoved && unusually(3)) field.flags = VYR_FIELD_NAMED | VYR_FIELD_DEFAULT;
+        const bool mayBeAbsent = !isChoice && (isAddition || random_.chance(30));
+        const bool isRemoved = i != keyAt && i != 0 && !isAddition && unusually(3);
+        isInTurn &= !mayBeAbsent && !isRemoved;
+        const Type held = i == keyAt ? table_.integer().as<std::int32_t>() : part(depth - 1);
+        field.type = isInTurn && random_.chance(30) ? held : tagger.tagged(held);
+        place(field, held.isPointer ? sizeof(void*) : held.shape->size);
+        if (mayBeAbsent) letBeAbsent(field, i, isAddition);
+        if (isRemoved) field.flags = VYR_FIELD_NAMED | VYR_FIELD_DEFAULT;
         if (!isAddition || random_.chance(60))
             fields.push_back(std::move(field));
         else if (fields.back().role == Field::Role::group && random_.chance(60))
@@ -247,14 +255,26 @@ Type RandomTypes::structure(int depth)
     return type.fields(std::move(fields));
 }
 
+// The outermost type with a key is the scope that those further in are elements of.
+RandomTypes::Key RandomTypes::keyIn(const Type& type, std::uint32_t number)
+{
+    if (key_) return {type, nameOf(number), random_.oneOf({Scope::reference, Scope::elementReference, Scope::outerReference})};
+    type.parts->scopeFlags |= VYR_TYPE_SCOPE;
+    return {type, nameOf(number), Scope::reference};
+}
+
 void RandomTypes::letBeAbsent(Field& field, std::uint32_t number, bool isAddition)
 {
     const Type& type = *field.type;
-    const bool isNumber = type.asn1 == Asn1::integer && !type.isPointer && !type.shape->element;
-    if (isNumber && random_.chance(60)) {
+    if (type.asn1 == Asn1::integer && !type.shape->element && random_.chance(60)) {
         field.flags |= VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
         field.defaultValue.resize(type.shape->size);
         field.defaultValue.front() = random_.oneOf<std::uint8_t>({0, 5, 5});
+        if (type.isPointer) {
+            const void* const value = table_.records().copy(field.defaultValue.data(), field.defaultValue.size());
+            field.defaultValue.resize(sizeof value);
+            std::memcpy(field.defaultValue.data(), &value, sizeof value);
+        }
     } else if (!isAddition || random_.chance(60)) {
         field.flags |= VYR_FIELD_OPTIONAL;
     }
@@ -270,8 +290,10 @@ Type RandomTypes::part(int depth)
 Type RandomTypes::simple()
 {
     const Type type = random_.among(unusually(65) ? otherTypes_ : usualTypes_);
-    const bool mayBeObject = type.shape->form == Form::counted && type.asn1 != Asn1::objectIdentifier;
-    if (mayBeObject && unusually(10)) return type.with(VYR_TYPE_OBJECT_HANDLE);
+    const Shape& piece =
+        type.shape->form == Form::list || type.shape->form == Form::doubleList ? *type.shape->element : *type.shape;
+    const bool mayBeObject = piece.form == Form::counted && type.asn1 != Asn1::objectIdentifier;
+    if (mayBeObject && hasObjectHandles_ && unusually(40)) return type.with(VYR_TYPE_OBJECT_HANDLE);
     return random_.chance(25) ? behindPointer(type) : type;
 }
 
@@ -280,7 +302,9 @@ Type RandomTypes::holder(int depth)
 {
     if (key_ && random_.chance(60)) {
         const Reference reference{key_->around, key_->component, "key", key_->scope};
-        return table_.openType().as<VyrOpenTypeValue>().constrained(selectedBy(objectSet_, "Type", {reference}));
+        const Type openType = table_.openType().constrained(selectedBy(objectSet_, "Type", {reference}));
+        if (random_.chance(20)) return openType.as<DescribedOpenType<>>();
+        return openType.as<VyrOpenTypeValue>().with(hasObjectHandles_ && random_.chance(40) ? VYR_TYPE_OBJECT_HANDLE : 0);
     }
     const std::optional<Key> outerKey = std::exchange(key_, std::nullopt); // PDUs stand alone
     const Type held = depth > 0 ? structure(depth) : simple();
@@ -307,6 +331,7 @@ Type RandomTypes::list(int depth)
     if (random_.chance(10)) element = Tagger{*this}.tagged(element);
     const Shape& held = element.isPointer ? keep({Form::pointer, sizeof(void*), 0, 0, 0, element.shape}) : *element.shape;
     Type type = random_.chance(30) ? table_.setOf(element) : table_.sequenceOf(element);
+    if (random_.chance(20)) type = type.named("List");
     if (random_.chance(30)) {
         type = type.size(0, random_.oneOf({1, 4, 12}));
         if (random_.chance(30)) type = type.extensible();

@@ -35,6 +35,9 @@ public:
     // values and the objects live here.
     void addPdu();
 
+    // Whether strings and open types may become objects of the memory manager.
+    bool hasObjectHandles() const { return hasObjectHandles_; }
+
 private:
     using Scope = ConstraintKind; // where references look for a component
     struct Key
@@ -48,6 +51,7 @@ private:
 
     test::Type structure(int depth);
     void letBeAbsent(test::Field& field, std::uint32_t number, bool isAddition);
+    Key keyIn(const test::Type& type, std::uint32_t number);
     test::Type part(int depth);
     test::Type simple();
     test::Type list(int depth);
@@ -62,6 +66,7 @@ private:
     Random& random_;
     const bool isPlain_ = random_.chance(50);      // mostly what decoders have quick ways for
     const bool keepsUnknown_ = random_.chance(25); // what newer versions add
+    const bool hasObjectHandles_ = random_.chance(25);
     const std::vector<test::Type> usualTypes_;
     const std::vector<test::Type> otherTypes_;
     std::deque<test::Shape> shapes_;

@@ -24,7 +24,8 @@ enum Option : std::uint16_t
     closedSet = 0x400,  // a key that no object has is an error
     shortParts = 0x800, // of linked strings
     exactSizes = 0x1000,
-    shallow = 0x2000 // the nesting limits hold
+    compressed = 0x2000, // as one more way
+    shallow = 0x4000     // the nesting limits hold
 };
 
 // How memory comes to an end.

@@ -11,7 +11,7 @@
 namespace vyr::fuzz {
 namespace {
 
-class Image
+class Image : public ValueImage
 {
 public:
     explicit Image(VyrGlobal& world) : world_{world}, table_{*world.walkTable} {}
@@ -22,8 +22,6 @@ public:
         add(beginWalk(world_, table_.types[table_.pduMap[number - 1]], address));
         memory::endValueWalk(world_, address);
     }
-
-    std::string text;
 
 private:
     void add(const Value& value)
@@ -92,6 +90,7 @@ private:
         text.append(std::to_string(parts.pdu)).append(":");
         if (parts.encoding) octets(value.mapped(parts.encoding, parts.length), parts.length);
         pdu(parts.pdu, parts.decoded);
+        hasBothForms |= parts.encoding && parts.decoded;
     }
 
     void containing(const Value& value)
@@ -113,12 +112,12 @@ private:
 
 } // namespace
 
-std::string imageOf(VyrGlobal& world, int pdu, const void* value)
+ValueImage imageOf(VyrGlobal& world, int pdu, const void* value)
 {
     const Restore table{world.walkTable, world.controlTable};
     Image image{world};
     image.pdu(pdu, value);
-    return image.text;
+    return image;
 }
 
 } // namespace vyr::fuzz

@@ -8,6 +8,14 @@
 
 namespace vyr::fuzz {
 
-std::string imageOf(VyrGlobal& world, int pdu, const void* value);
+struct ValueImage
+{
+    std::string text;
+    bool hasBothForms = false; // an open type has its encoding beside its decoded value
+
+    bool operator==(const ValueImage&) const = default;
+};
+
+ValueImage imageOf(VyrGlobal& world, int pdu, const void* value);
 
 } // namespace vyr::fuzz
