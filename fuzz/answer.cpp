@@ -125,29 +125,42 @@ Octets Decoding::encodeAndBack(std::uint32_t rules)
     const Octets first = encode(value_);
     if (first.empty()) return first; // decoders accept more than encoders write
 
-    // An encoding that was kept beside its value is written as it was read: by BER, and perhaps with relaxed forms.
-    const bool isAsRead = answer_.value.hasBothForms;
     void* again = nullptr;
     if (decodeCopy(first, again) != 0) {
-        const bool mayFail = (rules != VYR_BER && (isAsRead || trial_.has(relaxed))) || isRealTooLong(vyrGetErrMsg(&world));
-        if (!mayFail) printOctets(first);
-        require(mayFail, "can't decode our own encoding");
+        require(mayBeRefused(rules), "can't decode our own encoding", {first});
         return first;
     }
-    // Unless the flag says so, it was kept only because its open type had to wait for the key. In the encoder's order of a SET
-    // that may come first.
-    const bool mayDiffer = isAsRead && !trial_.has(keepsEncodings);
     const Octets second = encode(again);
-    if (second != first && !mayDiffer) printOctets(first), printOctets(second);
-    require(second == first || mayDiffer, "another value comes back");
+    require(second == first || mayChange(rules), "another value comes back", {first, second});
     vyrFreePDU(&world, pdu, again);
     return first;
 }
 
-void Decoding::require(bool holds, const char* what)
+// ---- Why a value may not come back ----
+
+// An unknown addition may have the tag of a component before it, though no specification allows that. It passes for that
+// component when DER and CER leave the DEFAULT value out.
+bool Decoding::mayBeMistaken(std::uint32_t rules) const { return rules != VYR_BER && answer_.value.hasUnknownBehindDefault; }
+
+// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
+bool Decoding::mayBeRefused(std::uint32_t rules)
+{
+    const bool isAsRead = answer_.value.hasBothForms || trial_.has(relaxed);
+    return (rules != VYR_BER && isAsRead) || mayBeMistaken(rules) || isRealTooLong(vyrGetErrMsg(&world));
+}
+
+// An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
+// may come first.
+bool Decoding::mayChange(std::uint32_t rules) const
+{
+    return (answer_.value.hasBothForms && !trial_.has(keepsEncodings)) || mayBeMistaken(rules);
+}
+
+void Decoding::require(bool holds, const char* what, std::initializer_list<Octets> encodings)
 {
     if (holds) return;
     std::fprintf(stderr, "%s, rules %u: %s\n", what, world.encRules, vyrGetErrMsg(&world));
+    for (const Octets& encoding : encodings) printOctets(encoding);
     answer_.print();
     std::abort();
 }

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <vector>
@@ -49,7 +50,10 @@ private:
     int decodeCopy(std::span<const std::uint8_t> octets, void*& value);
     std::vector<std::uint8_t> encode(const void* value);
     std::vector<std::uint8_t> encodeAndBack(std::uint32_t rules);
-    void require(bool holds, const char* what);
+    bool mayBeMistaken(std::uint32_t rules) const;
+    bool mayBeRefused(std::uint32_t rules);
+    bool mayChange(std::uint32_t rules) const;
+    void require(bool holds, const char* what, std::initializer_list<std::vector<std::uint8_t>> encodings = {});
 
     const Trial& trial_;
     Answer answer_;

@@ -67,7 +67,10 @@ private:
     void components(const Value& structure)
     {
         octets(structure.at, structure.type.lenWidth);
+        bool hasDefault = false;
         for (const Component component : Components{structure}) {
+            hasDefault |= component.present() && component.field->flags & VYR_FIELD_DEFAULT;
+            hasUnknownBehindDefault |= hasDefault && component.state == Component::State::unknown;
             if (component.hasValue()) {
                 add(component.value());
             } else {

@@ -11,7 +11,8 @@ namespace vyr::fuzz {
 struct ValueImage
 {
     std::string text;
-    bool hasBothForms = false; // an open type has its encoding beside its decoded value
+    bool hasBothForms = false;            // an open type has its encoding beside its decoded value
+    bool hasUnknownBehindDefault = false; // unknown additions follow a component that has a DEFAULT
 
     bool operator==(const ValueImage&) const = default;
 };
