@@ -118,6 +118,7 @@ TEST(BerDecoderExtensions, keepsUnknownAdditions)
     const Type sequence = t.sequence<Keeping>("Sequence").fields(fields);
     cases.add<Keeping>("none", sequence, "30 03 80 01 01");
     cases.add<Keeping>("three", sequence, "30 0E 80 01 01 85 01 02 A6 03 02 01 07 9F 1F 00");
+    cases.add<Keeping>("one with the tag of what holds them", sequence, "30 08 80 01 01 30 03 02 01 07");
     cases.add<Keeping>("of indefinite length", sequence, "30 0B 80 01 01 A5 80 A6 80 00 00 00 00");
     const Type set = t.set<Keeping>("Set").fields(fields);
     cases.add<Keeping>("in a SET", set, "31 09 80 01 01 85 01 02 86 01 03");

@@ -96,6 +96,7 @@ void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
 
         // The decoder gets the same octets, whole and damaged.
         vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS);
+        vyrSetDecodingFlags(&world, flags & NOCONSTRAIN);
         std::vector<std::vector<std::string>> answers;
         for (const Case& one : cases_) {
             SCOPED_TRACE(one.what);
