@@ -61,14 +61,10 @@ bool Sorting::precedes(const Part& a, const Part& b)
 {
     if (a.start != b.start) return a.start < b.start;
     const std::size_t common = std::min(a.size, b.size);
-    if (common > startSize) {
-        const int difference = std::memcmp(a.octets + startSize, b.octets + startSize, common - startSize);
-        if (difference) return difference < 0;
-    }
+    // From the first octet on: the start of a component of a SET leaves bits out, which must not leave the order to chance.
+    if (const int difference = std::memcmp(a.octets, b.octets, common)) return difference < 0;
     // A longer part that goes on with zeros equals the shorter one.
-    const std::size_t compared = std::max(common, startSize);
-    return b.size > compared &&
-           std::any_of(b.octets + compared, b.octets + b.size, [](unsigned char octet) { return octet != 0; });
+    return std::any_of(b.octets + common, b.octets + b.size, [](unsigned char octet) { return octet != 0; });
 }
 
 bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ignoredBits)

@@ -348,6 +348,14 @@ TEST(BerEncoder, ordersUnknownAdditionsOfASetUnderDer)
     UnknownAdditions high{{}, {2, highTags}};
     World world(t, vyrLinkBer, vyrLinkDer);
     EXPECT_EQ(world.encode(VYR_DER, Open{true, &high}), hex("31 0C 85 01 FF 9F FF 7F 00 9F 81 80 00 00"));
+
+    // No specification has a tag twice, but a stranger may send it so. Encoding what was decoded must still come to rest.
+    static std::uint8_t constructedSeven[] = {0xA7, 0x00};
+    for (const auto& [first, second] : {std::pair{seven, constructedSeven}, std::pair{constructedSeven, seven}}) {
+        Counted<std::uint8_t> sameTags[] = {{2, first}, {2, second}};
+        UnknownAdditions same{{}, {2, sameTags}};
+        EXPECT_EQ(world.encode(VYR_DER, Open{true, &same}), hex("31 07 85 01 FF 87 00 A7 00"));
+    }
 }
 
 } // namespace
