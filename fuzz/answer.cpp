@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "tests/support/printed_by.hpp"
+#include "vyr/world_block.h"
 
 namespace vyr::fuzz {
 namespace {
@@ -87,6 +88,7 @@ int Decoding::decodeCopy(std::span<const std::uint8_t> octets, void*& value)
 void Decoding::decode(std::span<const std::uint8_t> encoding, std::uint32_t moreFlags, std::span<std::uint8_t> area)
 {
     answer_ = {};
+    world.block->seqSetDeepest = 0; // it is that of all decodes so far
     value_ = area.data();
     isInArea_ = !area.empty();
     if (isInArea_) vyrSetDecodingLength(&world, static_cast<std::uint32_t>(area.size()));
