@@ -19,16 +19,15 @@ std::uint64_t startOf(const unsigned char* octets, std::size_t size)
     return start;
 }
 
-// The same for a component of a SET, where tags decide (X.690 10.3). Of two numbers in the long form (8.1.2.4) the one with
+// For a component of a SET, where the tag alone decides (X.690 10.3). Of two numbers in the long form (8.1.2.4) the one with
 // more octets is the greater, so their count goes in front of them.
 std::uint64_t tagKeyOf(const unsigned char* octets, std::size_t size, unsigned ignoredBits)
 {
-    constexpr std::uint64_t firstOctet = std::uint64_t{0xFF} << 56;
-    const std::uint64_t start = startOf(octets, size) & ~(std::uint64_t{ignoredBits} << 56);
-    if ((octets[0] & 0x1F) != 0x1F) return start;
-    std::uint64_t count = 1;
-    while (count < std::min(size, startSize) && octets[count] & 0x80) ++count;
-    return (start & firstOctet) | count << 48 | (start & ~firstOctet) >> 8;
+    const std::uint64_t identifier = std::uint64_t{octets[0] & ~ignoredBits} << 56;
+    if ((octets[0] & 0x1F) != 0x1F) return identifier;
+    std::size_t count = 0;
+    while (count + 1 < std::min(size, startSize) && octets[++count] & 0x80) continue;
+    return identifier | std::uint64_t{count} << 48 | startOf(octets + 1, count) >> 16;
 }
 
 } // namespace
@@ -61,7 +60,7 @@ bool Sorting::precedes(const Part& a, const Part& b)
 {
     if (a.start != b.start) return a.start < b.start;
     const std::size_t common = std::min(a.size, b.size);
-    // From the first octet on: the start of a component of a SET leaves bits out, which must not leave the order to chance.
+    // From the first octet on: components of a SET with one tag must not have their order by chance.
     if (const int difference = std::memcmp(a.octets, b.octets, common)) return difference < 0;
     // A longer part that goes on with zeros equals the shorter one.
     return std::any_of(b.octets + common, b.octets + b.size, [](unsigned char octet) { return octet != 0; });

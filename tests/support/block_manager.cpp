@@ -13,6 +13,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -529,6 +530,15 @@ void* finishSorting(VyrGlobal* world, void*, std::uint32_t used)
     return &useOf(world).output.collections.back();
 }
 
+// By the tag, whose number is the greater the more octets it has. Equal tags go by all octets.
+auto placeInSet(const Part& part, int mask)
+{
+    std::size_t tagOctets = 1;
+    if ((part[0] & 0x1F) == 0x1F)
+        while (tagOctets < part.size() && part[tagOctets++] & 0x80) continue;
+    return std::tuple{part[0] & ~mask, tagOctets, part.substr(1, tagOctets - 1), part};
+}
+
 void orderParts(VyrGlobal* world, void* collection, int mask)
 {
     std::vector<Part>& parts = useOf(world).output.collections.back().parts;
@@ -537,9 +547,7 @@ void orderParts(VyrGlobal* world, void* collection, int mask)
         const std::size_t size = std::max(a.size(), b.size());
         a.resize(size);
         b.resize(size);
-        a[0] &= ~mask;
-        b[0] &= ~mask;
-        return a < b;
+        return mask != 0 ? placeInSet(a, mask) < placeInSet(b, mask) : a < b;
     });
 }
 
