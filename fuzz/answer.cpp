@@ -144,11 +144,14 @@ Octets Decoding::encodeAndBack(std::uint32_t rules)
 // component when DER and CER leave the DEFAULT value out.
 bool Decoding::mayBeMistaken(std::uint32_t rules) const { return rules != VYR_BER && answer_.value.hasUnknownBehindDefault; }
 
-// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
+// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms. A DEFAULT value that was filled
+// in behind a pointer can't be told from one that came, and BER writes it without the rest of its group.
 bool Decoding::mayBeRefused(std::uint32_t rules)
 {
     const bool isAsRead = answer_.value.hasBothForms || trial_.has(relaxed);
-    return (rules != VYR_BER && isAsRead) || mayBeMistaken(rules) || isRealTooLong(vyrGetErrMsg(&world));
+    const std::string_view message = vyrGetErrMsg(&world);
+    const bool beginsGroup = answer_.value.hasDefaultInGroup && message.starts_with("D0095");
+    return (rules == VYR_BER ? beginsGroup : isAsRead) || mayBeMistaken(rules) || isRealTooLong(message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key

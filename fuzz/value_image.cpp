@@ -71,6 +71,9 @@ private:
         for (const Component component : Components{structure}) {
             hasDefault |= component.present() && component.field->flags & VYR_FIELD_DEFAULT;
             hasUnknownBehindDefault |= hasDefault && component.state == Component::State::unknown;
+            constexpr unsigned defaultInGroup = VYR_FIELD_DEFAULT | VYR_FIELD_GROUP;
+            hasDefaultInGroup |=
+                (component.field->flags & defaultInGroup) == defaultInGroup && component.field->presenceBit < 0;
             if (component.hasValue()) {
                 add(component.value());
             } else {

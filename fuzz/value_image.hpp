@@ -13,6 +13,7 @@ struct ValueImage
     std::string text;
     bool hasBothForms = false;            // an open type has its encoding beside its decoded value
     bool hasUnknownBehindDefault = false; // unknown additions follow a component that has a DEFAULT
+    bool hasDefaultInGroup = false;       // a member of a group of additions has a DEFAULT, and no bit for its presence
 
     bool operator==(const ValueImage&) const = default;
 };
