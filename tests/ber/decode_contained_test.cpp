@@ -71,26 +71,28 @@ struct Nested
 // A value may contain one of its own type, which contains one of its own type, ...
 TEST(BerDecoderContained, nestsNoDeeperThanTheLimit)
 {
-    TableBuilder t;
-    const Type nested = t.choice<Nested>("Nested");
-    nested.fields(
-        {t.field("inner", t.containing(t.octetString(), nested), &Nested::inner), t.field("end", t.null(), &Nested::end)});
-    World world(t.pdu(nested), vyrLinkBer);
-    const auto input = [](int levels) {
-        Octets octets = hex("05 00");
-        while (--levels > 0) {
-            const std::size_t size = octets.size();
-            octets = (size < 128 ? Octets{4, static_cast<std::uint8_t>(size)}
-                                 : Octets{4, 0x82, static_cast<std::uint8_t>(size >> 8), static_cast<std::uint8_t>(size)}) +
-                     octets;
-        }
-        return octets;
-    };
-    EXPECT_TRUE(world.decode<Nested>(VYR_BER, input(64), t.pduNumber(nested))) << world.message();
-    EXPECT_FALSE(world.decode<Nested>(VYR_BER, input(65), t.pduNumber(nested)));
-    EXPECT_EQ(world.code(), 109) << world.message();
-    EXPECT_FALSE(world.decode<Nested>(VYR_BER, input(10'000), t.pduNumber(nested)));
-    EXPECT_EQ(world.code(), 109) << world.message();
+    inAnyMemory([] {
+        TableBuilder t;
+        const Type nested = t.choice<Nested>("Nested");
+        nested.fields(
+            {t.field("inner", t.containing(t.octetString(), nested), &Nested::inner), t.field("end", t.null(), &Nested::end)});
+        World world(t.pdu(nested), vyrLinkBer);
+        const auto input = [](int levels) {
+            Octets octets = hex("05 00");
+            while (--levels > 0) {
+                const std::size_t size = octets.size();
+                octets = (size < 128 ? Octets{4, static_cast<std::uint8_t>(size)}
+                                     : Octets{4, 0x82, static_cast<std::uint8_t>(size >> 8), static_cast<std::uint8_t>(size)}) +
+                         octets;
+            }
+            return octets;
+        };
+        EXPECT_TRUE(world.decode<Nested>(VYR_BER, input(64), t.pduNumber(nested))) << world.message();
+        EXPECT_FALSE(world.decode<Nested>(VYR_BER, input(65), t.pduNumber(nested)));
+        EXPECT_EQ(world.code(), 109) << world.message();
+        EXPECT_FALSE(world.decode<Nested>(VYR_BER, input(10'000), t.pduNumber(nested)));
+        EXPECT_EQ(world.code(), 109) << world.message();
+    });
 }
 
 } // namespace

@@ -173,18 +173,20 @@ TEST(BerDecoder, makesRoomForTheGapsBetweenArcs)
 
 TEST(BerDecoder, splitsTheFirstNumberOfAnObjectIdentifier)
 {
-    using Arcs = Varying<std::uint32_t, 4, std::uint16_t>;
-    TableBuilder t;
-    World world(t.pdu(t.objectIdentifier().as<Arcs>()), vyrLinkBer);
-    const auto first = [&world](const char* input) {
-        const auto arcs = world.decode<Arcs>(VYR_BER, hex(input));
-        return arcs ? std::vector(arcs->elements, arcs->elements + arcs->count) : std::vector<std::uint32_t>{};
-    };
-    EXPECT_THAT(first("06 01 00"), ElementsAre(0, 0));
-    EXPECT_THAT(first("06 01 27"), ElementsAre(0, 39));
-    EXPECT_THAT(first("06 01 28"), ElementsAre(1, 0));
-    EXPECT_THAT(first("06 01 50"), ElementsAre(2, 0));
-    EXPECT_THAT(first("06 02 81 00"), ElementsAre(2, 48));
+    inAnyMemory([] {
+        using Arcs = Varying<std::uint32_t, 4, std::uint16_t>;
+        TableBuilder t;
+        World world(t.pdu(t.objectIdentifier().as<Arcs>()), vyrLinkBer);
+        const auto first = [&world](const char* input) {
+            const auto arcs = world.decode<Arcs>(VYR_BER, hex(input));
+            return arcs ? std::vector(arcs->elements, arcs->elements + arcs->count) : std::vector<std::uint32_t>{};
+        };
+        EXPECT_THAT(first("06 01 00"), ElementsAre(0, 0));
+        EXPECT_THAT(first("06 01 27"), ElementsAre(0, 39));
+        EXPECT_THAT(first("06 01 28"), ElementsAre(1, 0));
+        EXPECT_THAT(first("06 01 50"), ElementsAre(2, 0));
+        EXPECT_THAT(first("06 02 81 00"), ElementsAre(2, 48));
+    });
 }
 
 } // namespace

@@ -201,17 +201,19 @@ TEST(BerDecoderStrings, fillsFixedPlacesUp)
 // While messages are printed, decoding goes on. A caller's own memory shows with what.
 TEST(BerDecoderStrings, putsAnotherCharacterInPlaceOfNuls)
 {
-    TableBuilder t;
-    World world(t.pdu(t.ia5String().as<char[8]>()), vyrLinkBer);
-    vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
-    Octets input = hex("16 05 41 00 7F 7E 00");
-    VyrBuf buffer{static_cast<std::uint32_t>(input.size()), input.data()};
-    alignas(8) char area[64]{};
-    void* value = area;
-    int pdu = 1;
-    vyrSetDecodingLength(&world, sizeof area);
-    EXPECT_EQ(vyrDecode(&world, &pdu, &buffer, &value), 5);
-    EXPECT_STREQ(area, "A\xFF\x7F\x7E\xFF");
+    inAnyMemory([] {
+        TableBuilder t;
+        World world(t.pdu(t.ia5String().as<char[8]>()), vyrLinkBer);
+        vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
+        Octets input = hex("16 05 41 00 7F 7E 00");
+        VyrBuf buffer{static_cast<std::uint32_t>(input.size()), input.data()};
+        alignas(8) char area[64]{};
+        void* value = area;
+        int pdu = 1;
+        vyrSetDecodingLength(&world, sizeof area);
+        EXPECT_EQ(vyrDecode(&world, &pdu, &buffer, &value), 5);
+        EXPECT_STREQ(area, "A\xFF\x7F\x7E\xFF");
+    });
 }
 
 // ---- How much a type has room for ----
@@ -383,21 +385,23 @@ TEST(BerDecoderStrings, makesANodeOfEachSegment)
 
 TEST(BerDecoderStrings, nestsSegmentsNoDeeperThanTheLimit)
 {
-    TableBuilder t;
-    World world(t.pdu(t.octetString().as<Octets8>()).pdu(t.octetString().as<Node<Octets8>*>()), vyrLinkBer);
-    const auto nested = [](std::size_t levels) {
-        Octets octets;
-        for (std::size_t i = 0; i < levels; ++i) octets.insert(octets.end(), {0x24, 0x80});
-        octets.resize(4 * levels);
-        return octets;
-    };
-    for (const int pdu : {1, 2}) {
-        EXPECT_TRUE(world.decode<Octets8>(VYR_BER, nested(10), pdu)) << world.message();
-        for (const std::size_t tooMany : {11, 1'000'000}) {
-            EXPECT_FALSE(world.decode<Octets8>(VYR_BER, nested(tooMany), pdu));
-            EXPECT_EQ(world.code(), 108);
+    inAnyMemory([] {
+        TableBuilder t;
+        World world(t.pdu(t.octetString().as<Octets8>()).pdu(t.octetString().as<Node<Octets8>*>()), vyrLinkBer);
+        const auto nested = [](std::size_t levels) {
+            Octets octets;
+            for (std::size_t i = 0; i < levels; ++i) octets.insert(octets.end(), {0x24, 0x80});
+            octets.resize(4 * levels);
+            return octets;
+        };
+        for (const int pdu : {1, 2}) {
+            EXPECT_TRUE(world.decode<Octets8>(VYR_BER, nested(10), pdu)) << world.message();
+            for (const std::size_t tooMany : {11, 1'000'000}) {
+                EXPECT_FALSE(world.decode<Octets8>(VYR_BER, nested(tooMany), pdu));
+                EXPECT_EQ(world.code(), 108);
+            }
         }
-    }
+    });
 }
 
 // A length is no reason to allocate anything.

@@ -73,59 +73,63 @@ TEST(BerDecoderTimes, readsNumbers)
 
 TEST(BerDecoderTimes, refusesWhatIsNoTime)
 {
-    constexpr int misencoded = 5, outOfRange = 12;
-    const std::pair<const char*, int> generalized[] = {
-        {"", misencoded},
-        {"2024", misencoded},
-        {"202401020", misencoded},
-        {"20240102030405.Z", misencoded},
-        {"20240102030405ZZ", misencoded},
-        {"20240102030405+2400", misencoded},
-        {"20240102030405+0160", misencoded},
-        {"20240102030405+1", misencoded},
-        {"20241302030405Z", outOfRange},
-        {"20240100030405Z", outOfRange},
-        {"20240102240405Z", outOfRange},
-        {"20240102036005Z", outOfRange},
-        {"20240102030460Z", outOfRange},
-    };
-    const std::pair<const char*, int> utc[] = {{"240102030405", misencoded},
-                                               {"24010203Z", misencoded},
-                                               {"240102030405.5Z", misencoded},
-                                               {"241302030405Z", outOfRange}};
-    TableBuilder t;
-    World world(t.pdu(t.generalizedTime().as<VyrTimeStruct>())
-                    .pdu(t.utcTime().as<VyrTimeStruct>())
-                    .pdu(t.generalizedTime().as<char*>()),
-                vyrLinkBer);
-    for (const auto& [text, code] : generalized) {
-        EXPECT_FALSE(world.decode<VyrTimeStruct>(VYR_BER, tagged({24}, text), 1)) << text;
-        EXPECT_EQ(world.code(), code) << text << ": " << world.message();
-        EXPECT_FALSE(world.decode<char*>(VYR_BER, tagged({24}, text), 3)) << text;
-    }
-    for (const auto& [text, code] : utc) {
-        EXPECT_FALSE(world.decode<VyrTimeStruct>(VYR_BER, tagged({23}, text), 2)) << text;
-        EXPECT_EQ(world.code(), code) << text << ": " << world.message();
-    }
+    inAnyMemory([] {
+        constexpr int misencoded = 5, outOfRange = 12;
+        const std::pair<const char*, int> generalized[] = {
+            {"", misencoded},
+            {"2024", misencoded},
+            {"202401020", misencoded},
+            {"20240102030405.Z", misencoded},
+            {"20240102030405ZZ", misencoded},
+            {"20240102030405+2400", misencoded},
+            {"20240102030405+0160", misencoded},
+            {"20240102030405+1", misencoded},
+            {"20241302030405Z", outOfRange},
+            {"20240100030405Z", outOfRange},
+            {"20240102240405Z", outOfRange},
+            {"20240102036005Z", outOfRange},
+            {"20240102030460Z", outOfRange},
+        };
+        const std::pair<const char*, int> utc[] = {{"240102030405", misencoded},
+                                                   {"24010203Z", misencoded},
+                                                   {"240102030405.5Z", misencoded},
+                                                   {"241302030405Z", outOfRange}};
+        TableBuilder t;
+        World world(t.pdu(t.generalizedTime().as<VyrTimeStruct>())
+                        .pdu(t.utcTime().as<VyrTimeStruct>())
+                        .pdu(t.generalizedTime().as<char*>()),
+                    vyrLinkBer);
+        for (const auto& [text, code] : generalized) {
+            EXPECT_FALSE(world.decode<VyrTimeStruct>(VYR_BER, tagged({24}, text), 1)) << text;
+            EXPECT_EQ(world.code(), code) << text << ": " << world.message();
+            EXPECT_FALSE(world.decode<char*>(VYR_BER, tagged({24}, text), 3)) << text;
+        }
+        for (const auto& [text, code] : utc) {
+            EXPECT_FALSE(world.decode<VyrTimeStruct>(VYR_BER, tagged({23}, text), 2)) << text;
+            EXPECT_EQ(world.code(), code) << text << ": " << world.message();
+        }
 
-    vyrSetDecodingFlags(&world, NOCONSTRAIN);
-    EXPECT_TRUE(world.decode<VyrTimeStruct>(VYR_BER, tagged({24}, "20241302030405Z"), 1)) << world.message();
+        vyrSetDecodingFlags(&world, NOCONSTRAIN);
+        EXPECT_TRUE(world.decode<VyrTimeStruct>(VYR_BER, tagged({24}, "20241302030405Z"), 1)) << world.message();
+    });
 }
 
 // Compatibility flags take back the rules that DER and CER have for times: 0x8000 those for the form, 0x20 that for the zone.
 TEST(BerDecoderTimes, readsOtherFormsUnderCanonicalRulesOnRequest)
 {
-    TableBuilder t;
-    World world(t.pdu(t.generalizedTime().as<VyrTimeStruct>()), vyrLinkBer, vyrLinkDer);
-    const auto code = [&world](std::uint32_t flags, const char* text) {
-        world.compatFlags = flags;
-        world.decode<VyrTimeStruct>(VYR_DER, tagged({24}, text));
-        return world.code();
-    };
-    EXPECT_EQ(code(0x8000, "20240102030405,50Z"), 0);
-    EXPECT_EQ(code(0x8000, "20240102030405+0100"), 12);
-    EXPECT_EQ(code(0x8020, "20240102030405+0100"), 0);
-    EXPECT_EQ(code(0x20, "20240102030405+0100"), 12);
+    inAnyMemory([] {
+        TableBuilder t;
+        World world(t.pdu(t.generalizedTime().as<VyrTimeStruct>()), vyrLinkBer, vyrLinkDer);
+        const auto code = [&world](std::uint32_t flags, const char* text) {
+            world.compatFlags = flags;
+            world.decode<VyrTimeStruct>(VYR_DER, tagged({24}, text));
+            return world.code();
+        };
+        EXPECT_EQ(code(0x8000, "20240102030405,50Z"), 0);
+        EXPECT_EQ(code(0x8000, "20240102030405+0100"), 12);
+        EXPECT_EQ(code(0x8020, "20240102030405+0100"), 0);
+        EXPECT_EQ(code(0x20, "20240102030405+0100"), 12);
+    });
 }
 
 // X.690 8.26: some types travel without their separators.
@@ -166,12 +170,14 @@ TEST(BerDecoderTimes, readsTexts)
 
 TEST(BerDecoderTimes, wantsOneFormOnlyUnderCanonicalRules)
 {
-    TableBuilder t;
-    World world(t.pdu(t.time().as<char*>()), vyrLinkBer, vyrLinkDer);
-    const Octets input = tagged({14}, "2024-02-29T10:30:00,5Z");
-    EXPECT_TRUE(world.decode<char*>(VYR_BER, input)) << world.message();
-    EXPECT_FALSE(world.decode<char*>(VYR_DER, input));
-    EXPECT_THAT(world.message(), testing::HasSubstr("0330E: Invalid canonical form of time value: "));
+    inAnyMemory([] {
+        TableBuilder t;
+        World world(t.pdu(t.time().as<char*>()), vyrLinkBer, vyrLinkDer);
+        const Octets input = tagged({14}, "2024-02-29T10:30:00,5Z");
+        EXPECT_TRUE(world.decode<char*>(VYR_BER, input)) << world.message();
+        EXPECT_FALSE(world.decode<char*>(VYR_DER, input));
+        EXPECT_THAT(world.message(), testing::HasSubstr("0330E: Invalid canonical form of time value: "));
+    });
 }
 
 } // namespace

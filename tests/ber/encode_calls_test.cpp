@@ -110,14 +110,16 @@ TEST(BerEncoder, refusesEncodingsThatLengthsCannotTell)
 
 TEST(BerEncoder, choosesTheLengthsThatTheTypeAsksFor)
 {
-    TableBuilder t;
-    const Type numbers = t.sequenceOf(t.integer());
-    t.pdu(numbers.as<Counted<std::int8_t>>()).pdu(numbers.with(VYR_TYPE_DEFINITE).as<Counted<std::int8_t>>());
-    World world(t, vyrLinkBer);
-    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 1), hex("30 80 00 00"));
-    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 00"));
-    vyrSetEncodingFlags(&world, DEFINITE | INDEFINITE);
-    EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 80 00 00"));
+    inAnyMemory([] {
+        TableBuilder t;
+        const Type numbers = t.sequenceOf(t.integer());
+        t.pdu(numbers.as<Counted<std::int8_t>>()).pdu(numbers.with(VYR_TYPE_DEFINITE).as<Counted<std::int8_t>>());
+        World world(t, vyrLinkBer);
+        EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 1), hex("30 80 00 00"));
+        EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 00"));
+        vyrSetEncodingFlags(&world, DEFINITE | INDEFINITE);
+        EXPECT_EQ(world.encode(VYR_BER, Counted<std::int8_t>{}, 2), hex("30 80 00 00"));
+    });
 }
 
 TEST(BerEncoder, tellsWhatIsWrongWithACall)

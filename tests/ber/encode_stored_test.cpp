@@ -164,13 +164,15 @@ TEST(BerEncoder, namesNoElementOfANeighbourForAFaultInAHeldValue)
 // The table names contained types by PDU numbers, whatever the caller's numbers are.
 TEST(BerEncoder, findsTheContainedTypeForCallersOfTypeIndexes)
 {
-    TableBuilder t;
-    for (int tag = 0; tag < 3; ++tag) t.index(t.boolean().implicitTag(tag).as<bool>());
-    const int index = t.index(t.containing(t.octetString(), t.integer().as<std::int32_t>()).as<Contained<std::int32_t>>());
-    World world(t, vyrLinkBer);
-    vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
-    std::int32_t number = 5;
-    EXPECT_EQ(world.encode(VYR_BER, Contained<std::int32_t>{{}, &number}, index), hex("04 03 02 01 05"));
+    inAnyMemory([] {
+        TableBuilder t;
+        for (int tag = 0; tag < 3; ++tag) t.index(t.boolean().implicitTag(tag).as<bool>());
+        const int index = t.index(t.containing(t.octetString(), t.integer().as<std::int32_t>()).as<Contained<std::int32_t>>());
+        World world(t, vyrLinkBer);
+        vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
+        std::int32_t number = 5;
+        EXPECT_EQ(world.encode(VYR_BER, Contained<std::int32_t>{{}, &number}, index), hex("04 03 02 01 05"));
+    });
 }
 
 } // namespace

@@ -46,21 +46,25 @@ TEST(BerEncoder, writesTimesThatAreHeldAsNumbers)
 
 TEST(BerEncoder, writesDifferencesFromUtcUnderBer)
 {
-    TableBuilder t;
-    t.pdu(t.generalizedTime().as<VyrTimeStruct>()).pdu(t.utcTime().as<VyrTimeStruct>());
-    World world(t, vyrLinkBer, vyrLinkDer);
-    EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 3, 0, 0, 0}, 1), hex(encoded("18 0E", "19920521010203")));
-    EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 3, 0, 330, 0}, 1),
-              hex(encoded("18 13", "19920521010203+0530")));
-    EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, -90, 0}, 2),
-              hex(encoded("17 11", "920521010203-0130")));
+    inAnyMemory([] {
+        TableBuilder t;
+        t.pdu(t.generalizedTime().as<VyrTimeStruct>()).pdu(t.utcTime().as<VyrTimeStruct>());
+        World world(t, vyrLinkBer, vyrLinkDer);
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 3, 0, 0, 0}, 1),
+                  hex(encoded("18 0E", "19920521010203")));
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 3, 0, 330, 0}, 1),
+                  hex(encoded("18 13", "19920521010203+0530")));
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, -90, 0}, 2),
+                  hex(encoded("17 11", "920521010203-0130")));
 
-    // Older receivers may want these.
-    vyrSetCompatibilityFlags(&world, 0x2 | 0x4 | 0x20);
-    EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 0, 0, 0, 1}, 1), hex(encoded("18 0D", "199205210102Z")));
-    EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 0, 0, 0, 1}, 2), hex(encoded("17 0B", "9205210102Z")));
-    EXPECT_EQ(world.encode(VYR_DER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, -90, 0}, 2),
-              hex(encoded("17 11", "920521010203-0130")));
+        // Older receivers may want these.
+        vyrSetCompatibilityFlags(&world, 0x2 | 0x4 | 0x20);
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{1992, 5, 21, 1, 2, 0, 0, 0, 1}, 1),
+                  hex(encoded("18 0D", "199205210102Z")));
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 0, 0, 0, 1}, 2), hex(encoded("17 0B", "9205210102Z")));
+        EXPECT_EQ(world.encode(VYR_DER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, -90, 0}, 2),
+                  hex(encoded("17 11", "920521010203-0130")));
+    });
 }
 
 // 8.26
