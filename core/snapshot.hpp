@@ -3,8 +3,8 @@
 //     const Snapshot around{world};
 //     vyrDecode(&world, ...);
 //
-// Its message stays readable when it has one, the memory manager goes on from where it is, and numbers of relation scopes are not
-// given twice.
+// Its message stays readable when it has one, the memory manager goes on from where it is, and numbers of relation scopes are
+// not given twice.
 #pragma once
 
 #include "core/undo.hpp"
