@@ -3,7 +3,7 @@
 #include "ber/ber.hpp"
 #include "ber/real.hpp"
 #include "ber/trace/printer.hpp"
-#include "core/library.hpp"
+#include "core/base/globals.hpp"
 #include "values/real/link.hpp"
 
 using namespace vyr;

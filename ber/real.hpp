@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "core/errors.hpp"
+#include "core/base/errors.hpp"
 #include "values/real/contents.hpp"
 #include "vyr/link.h"
 

@@ -6,8 +6,8 @@
 #include <span>
 #include <string_view>
 
-#include "core/errors.hpp"
-#include "core/utf8.hpp"
+#include "core/base/errors.hpp"
+#include "core/primitives/utf8.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/oid/iri.hpp"
 

@@ -1,4 +1,4 @@
-#include "core/debug.hpp"
+#include "coder/trace/debug.hpp"
 #include "values/print/value_printer.hpp"
 #include "vyr/debug.h"
 #include "vyr/messages.h"

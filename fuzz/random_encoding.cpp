@@ -6,11 +6,11 @@
 #include <utility>
 
 #include "ber/string_types.hpp"
-#include "core/constraint_nodes.hpp"
-#include "core/integers.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
-#include "core/model/kind.hpp"
+#include "core/primitives/integers.hpp"
+#include "core/table/constraint_nodes.hpp"
+#include "core/table/kind.hpp"
 #include "fuzz/random_types.hpp"
 
 namespace vyr::fuzz {

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
 
 namespace vyr::fuzz {
 

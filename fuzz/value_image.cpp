@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "core/base/undo.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
-#include "core/undo.hpp"
 
 namespace vyr::fuzz {
 namespace {

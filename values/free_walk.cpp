@@ -4,15 +4,15 @@
 // visited after all that it points to, so the routine may free what it gets.
 #include <cstdint>
 
-#include "core/call.hpp"
-#include "core/model/blocks.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/locked.hpp"
+#include "core/memory/pointer_set.hpp"
 #include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/held_data.hpp"
-#include "core/model/locked.hpp"
-#include "core/pointer_set.hpp"
-#include "core/undo.hpp"
+#include "core/table/kind_blocks.hpp"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 

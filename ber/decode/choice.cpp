@@ -1,12 +1,12 @@
 // CHOICE (X.690 8.13).
 #include "ber/decode/capture.hpp"
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "core/integers.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/components.hpp"
-#include "core/nesting.hpp"
-#include "core/open_types/relations.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

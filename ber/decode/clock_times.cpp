@@ -3,7 +3,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/clock_time.hpp"
 
 namespace vyr::ber {

@@ -1,7 +1,7 @@
 // Contents constraints: an OCTET STRING or BIT STRING whose contents are decoded too.
 #include "ber/decode/readers.hpp"
+#include "core/base/undo.hpp"
 #include "core/model/facts.hpp"
-#include "core/undo.hpp"
 #include "vyr/open_types.h"
 
 namespace vyr::ber {

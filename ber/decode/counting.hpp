@@ -5,7 +5,7 @@
 #include <optional>
 #include <span>
 
-#include "core/integers.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 

@@ -6,11 +6,12 @@
 #include "ber/ber.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "core/call.hpp"
-#include "core/frame.hpp"
-#include "core/nesting.hpp"
-#include "core/open_types/relations.hpp"
-#include "core/undo.hpp"
+#include "coder/check_constraints.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/call/frame.hpp"
 #include "vyr/settings.h"
 
 namespace vyr {

@@ -5,7 +5,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "core/call.hpp"
+#include "core/call/call.hpp"
 #include "core/model/facts.hpp"
 
 namespace vyr::ber {

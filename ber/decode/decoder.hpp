@@ -18,9 +18,9 @@
 
 #include "ber/decode/input.hpp"
 #include "ber/trace/ber_trace.hpp"
-#include "core/errors.hpp"
-#include "core/memory.hpp"
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
+#include "core/base/errors.hpp"
+#include "core/memory/manager.hpp"
 #include "vyr/flags.h"
 
 namespace vyr::ber {

@@ -4,7 +4,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/integers.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -4,11 +4,11 @@
 #include <cstring>
 
 #include "ber/decode/counting.hpp"
-#include "core/contained/decoder_input.hpp"
-#include "core/errors.hpp"
-#include "core/integers.hpp"
-#include "core/memory.hpp"
-#include "core/undo.hpp"
+#include "coder/decode/decoder_input.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/undo.hpp"
+#include "core/memory/manager.hpp"
+#include "core/primitives/integers.hpp"
 #include "vyr/flags.h"
 
 namespace vyr::ber {

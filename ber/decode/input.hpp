@@ -19,8 +19,8 @@
 #include <optional>
 #include <span>
 
-#include "ber/decode/scratch.hpp"
-#include "core/model/access.hpp"
+#include "coder/scratch.hpp"
+#include "core/base/access.hpp"
 #include "vyr/world.h"
 
 namespace vyr::ber {

@@ -1,13 +1,13 @@
 // INTEGER and ENUMERATED (X.690 8.3 and 8.4).
-#include "core/integers.hpp"
+#include "core/primitives/integers.hpp"
 
 #include <algorithm>
 #include <utility>
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/huge_integer.hpp"
 #include "core/model/facts.hpp"
+#include "core/model/huge_integer.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -2,14 +2,14 @@
 #include <algorithm>
 #include <cstring>
 
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "core/integers.hpp"
+#include "coder/decode/nesting.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/list_builder.hpp"
-#include "core/nesting.hpp"
-#include "core/value_notes.hpp"
+#include "core/notes/relocation.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

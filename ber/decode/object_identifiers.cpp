@@ -3,9 +3,9 @@
 #include <bit>
 
 #include "ber/decode/readers.hpp"
-#include "core/integers.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/list_builder.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -5,14 +5,14 @@
 #include <algorithm>
 
 #include "ber/decode/capture.hpp"
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "core/call.hpp"
-#include "core/integers.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/call/call.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/list_builder.hpp"
-#include "core/open_types/relations.hpp"
+#include "core/primitives/integers.hpp"
 #include "vyr/values.h"
 
 namespace vyr::ber {

@@ -1,6 +1,6 @@
 // Which kinds have a quick reader, and the way back from it to the long way.
 #include "ber/decode/quick_parts.hpp"
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
 
 namespace vyr::ber {
 

@@ -2,9 +2,9 @@
 #include <utility>
 
 #include "ber/decode/counting.hpp"
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/quick_parts.hpp"
-#include "core/memory.hpp"
+#include "core/call/part_frame.hpp"
+#include "core/memory/manager.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -7,7 +7,7 @@
 #include <cstdint>
 
 #include "ber/decode/readers.hpp"
-#include "core/nesting.hpp"
+#include "coder/decode/nesting.hpp"
 
 namespace vyr::ber {
 

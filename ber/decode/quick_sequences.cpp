@@ -7,11 +7,11 @@
 #include <memory>
 #include <span>
 
-#include "ber/decode/fields.hpp"
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/quick_parts.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/components.hpp"
-#include "core/open_types/relations.hpp"
+#include "core/table/fields.hpp"
 #include "vyr/values.h"
 
 namespace vyr::ber {

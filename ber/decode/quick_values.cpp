@@ -3,8 +3,8 @@
 
 #include "ber/decode/quick.hpp"
 #include "ber/string_types.hpp"
-#include "core/memory.hpp"
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
+#include "core/memory/manager.hpp"
 
 namespace vyr::ber {
 

@@ -2,12 +2,12 @@
 // that.
 #include <algorithm>
 
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/integers.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/model/pieces.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

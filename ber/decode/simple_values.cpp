@@ -4,8 +4,8 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/real.hpp"
-#include "core/integers.hpp"
 #include "core/model/facts.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -4,10 +4,10 @@
 #include <bit>
 
 #include "ber/decode/capture.hpp"
-#include "core/integers.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
-#include "core/utf8.hpp"
+#include "core/primitives/integers.hpp"
+#include "core/primitives/utf8.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -14,9 +14,9 @@
 
 #include "ber/decode/decoder.hpp"
 #include "ber/string_types.hpp"
-#include "core/constraint_nodes.hpp"
-#include "core/model/kind.hpp"
-#include "core/nesting.hpp"
+#include "coder/decode/nesting.hpp"
+#include "core/table/constraint_nodes.hpp"
+#include "core/table/kind.hpp"
 
 namespace vyr::ber {
 

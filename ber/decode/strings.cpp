@@ -1,9 +1,9 @@
 // BIT STRING, OCTET STRING and character strings in one piece, behind a pointer or in place.
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/integers.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 namespace {

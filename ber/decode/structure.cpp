@@ -1,6 +1,6 @@
 #include "ber/decode/structure.hpp"
 
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
 
 namespace vyr::ber {
 

@@ -4,13 +4,13 @@
 #include <cstdint>
 #include <optional>
 
-#include "ber/decode/fields.hpp"
-#include "ber/decode/part_frame.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/unknown_additions.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/call/part_frame.hpp"
 #include "core/model/components.hpp"
-#include "core/nesting.hpp"
-#include "core/open_types/relations.hpp"
+#include "core/table/fields.hpp"
 #include "vyr/values.h"
 
 namespace vyr::ber {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/model/kind.hpp"
+#include "core/table/kind.hpp"
 
 namespace vyr::ber {
 namespace {

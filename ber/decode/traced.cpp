@@ -3,8 +3,8 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
+#include "core/memory/locked.hpp"
 #include "core/model/facts.hpp"
-#include "core/model/locked.hpp"
 
 namespace vyr::ber {
 

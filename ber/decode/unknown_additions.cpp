@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "ber/decode/capture.hpp"
-#include "core/integers.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 

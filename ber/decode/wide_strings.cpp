@@ -2,9 +2,9 @@
 // they come, so they don't become objects of the memory manager.
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/integers.hpp"
-#include "core/model/locked.hpp"
-#include "core/utf8.hpp"
+#include "core/memory/locked.hpp"
+#include "core/primitives/integers.hpp"
+#include "core/primitives/utf8.hpp"
 
 namespace vyr::ber {
 namespace {

@@ -7,10 +7,11 @@
 #include "ber/encode/strings.hpp"
 #include "ber/encode/traced.hpp"
 #include "ber/encode/values.hpp"
-#include "core/call.hpp"
-#include "core/contained/encode_contained.hpp"
-#include "core/memory.hpp"
-#include "core/undo.hpp"
+#include "coder/check_constraints.hpp"
+#include "coder/encode/contained.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/manager.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {

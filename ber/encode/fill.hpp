@@ -9,7 +9,7 @@
 #include <type_traits>
 
 #include "ber/encode/writer.hpp"
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
 
 namespace vyr::ber {
 

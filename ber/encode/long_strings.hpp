@@ -9,9 +9,9 @@
 #include "ber/encode/encoder.hpp"
 #include "ber/encode/segments.hpp"
 #include "ber/encode/strings.hpp"
-#include "core/errors.hpp"
-#include "core/integers.hpp"
-#include "core/utf8.hpp"
+#include "core/base/errors.hpp"
+#include "core/primitives/integers.hpp"
+#include "core/primitives/utf8.hpp"
 
 namespace vyr::ber {
 

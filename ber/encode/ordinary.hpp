@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "core/model/access.hpp"
-#include "core/model/kind.hpp"
+#include "core/base/access.hpp"
+#include "core/table/kind.hpp"
 
 namespace vyr::ber {
 

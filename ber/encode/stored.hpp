@@ -3,10 +3,10 @@
 #pragma once
 
 #include "ber/encode/encoder.hpp"
-#include "core/call.hpp"
-#include "core/contained/encode_contained.hpp"
-#include "core/errors.hpp"
-#include "core/frame.hpp"
+#include "coder/encode/contained.hpp"
+#include "core/base/errors.hpp"
+#include "core/call/call.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/held_data.hpp"
 #include "vyr/values.h"

@@ -9,7 +9,7 @@
 #include "ber/encode/encoder.hpp"
 #include "ber/encode/segments.hpp"
 #include "ber/encode/stored.hpp"
-#include "core/integers.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
 

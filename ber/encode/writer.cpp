@@ -4,9 +4,9 @@
 #include <array>
 #include <cstring>
 
-#include "core/errors.hpp"
-#include "core/integers.hpp"
-#include "core/undo.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/undo.hpp"
+#include "core/primitives/integers.hpp"
 #include "vyr/flags.h"
 
 namespace vyr::ber {

@@ -20,8 +20,8 @@
 #include <cstdint>
 #include <span>
 
-#include "core/call.hpp"
-#include "core/memory.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/manager.hpp"
 #include "core/model/value.hpp"
 
 namespace vyr::ber {

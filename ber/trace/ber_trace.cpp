@@ -7,7 +7,7 @@
 
 #include "ber/trace/printer.hpp"
 #include "ber/trace/value_text.hpp"
-#include "core/memory.hpp"
+#include "core/memory/manager.hpp"
 #include "vyr/print.h"
 
 namespace vyr {

@@ -20,9 +20,9 @@
 #include <cstdint>
 #include <span>
 
+#include "coder/trace/record.hpp"
+#include "coder/trace/text.hpp"
 #include "core/model/value.hpp"
-#include "core/trace/record.hpp"
-#include "core/trace/text.hpp"
 
 namespace vyr {
 

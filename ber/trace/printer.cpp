@@ -1,6 +1,6 @@
 #include "ber/trace/printer.hpp"
 
-#include "core/trace/record.hpp"
+#include "coder/trace/record.hpp"
 #include "vyr/print.h"
 
 namespace vyr::ber {

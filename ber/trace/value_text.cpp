@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "ber/string_types.hpp"
-#include "core/errors.hpp"
-#include "core/huge_integer.hpp"
-#include "core/integers.hpp"
+#include "core/base/errors.hpp"
 #include "core/model/facts.hpp"
+#include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
+#include "core/primitives/integers.hpp"
 #include "values/real/special.hpp"
 #include "values/time/struct_text.hpp"
 

@@ -1,7 +1,7 @@
 // A value without others in it, as traces show it.
 #pragma once
 
-#include "core/trace/text.hpp"
+#include "coder/trace/text.hpp"
 
 namespace vyr::ber {
 

@@ -1,27 +1,6 @@
 #include "core/model/components.hpp"
 
-#include <ranges>
-
 namespace vyr {
-
-const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field)
-{
-    if (!(field.flags & VYR_FIELD_NAMED)) return nullptr;
-    return name_of(reinterpret_cast<const char*>(table.values[field.valueSlot]));
-}
-
-const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type)
-{
-    const std::span<const VyrFieldEntry> fields = fieldsOf(table, type);
-    if (!keepsUnknown(table, type) || fields.empty()) return nullptr;
-    if (type.kind == VYR_KIND_CHOICE) return &fields.back();
-
-    // In a SEQUENCE components of the root may follow the additions.
-    const auto candidates = type.kind == VYR_KIND_SEQUENCE ? fields : fields.last(1);
-    for (const VyrFieldEntry& field : candidates | std::views::reverse)
-        if (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) return &field;
-    return nullptr;
-}
 
 Component chosenAlternative(const Value& choice)
 {

@@ -9,6 +9,7 @@
 #include <span>
 
 #include "core/model/value.hpp"
+#include "core/table/fields.hpp"
 
 namespace vyr {
 
@@ -36,34 +37,12 @@ struct Component
     Value value() const { return valueIn(world, *type, place); }
 };
 
-// The field entries of a SET, SEQUENCE or CHOICE.
-inline std::span<const VyrFieldEntry> fieldsOf(const VyrControlTable& table, const VyrTypeEntry& type)
-{
-    return {table.fields + type.index, type.count};
-}
-
-// The plain name of a component in a table; nullptr when it has none.
-const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field);
-
-constexpr bool isRemoved(const VyrFieldEntry& field)
-{
-    return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) == VYR_FIELD_DEFAULT;
-}
-
 // Whether a component that is not removed is there: tested only where the specification lets it be absent.
 inline bool isPresent(const Value& structure, const VyrFieldEntry& field)
 {
     if ((field.flags & VYR_FIELD_MAY_BE_ABSENT) == 0) return true;
     if (field.presenceBit < 0) return loadPointer(structure.at + field.offset) != nullptr;
     return presenceBit(structure.at, static_cast<unsigned>(field.presenceBit), structure.type.lenWidth);
-}
-
-// The component or alternative that holds what a decoder did not know; nullptr when the type or the table keeps nothing.
-const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type);
-
-inline bool keepsUnknown(const VyrControlTable& table, const VyrTypeEntry& type)
-{
-    return type.flags & VYR_TYPE_EXTENSIBLE && table.flags & VYR_TABLE_KEEP_UNKNOWN;
 }
 
 class Components

@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
+#include "core/base/undo.hpp"
 #include "core/model/facts.hpp"
-#include "core/undo.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {

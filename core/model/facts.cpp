@@ -22,48 +22,12 @@ const std::uint8_t* zeroOctets(VyrGlobal& world, std::size_t size)
 
 } // namespace
 
-bool standsInSlot(const VyrTypeEntry& type)
-{
-    const KindInfo& info = kindInfo(type);
-    return type.flags & VYR_TYPE_POINTER || (info.isLinked() && !info.isString());
-}
-
-const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field)
-{
-    constexpr std::uint8_t hasDefault = VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
-    if ((field.flags & hasDefault) != hasDefault) return nullptr;
-    return table.values + field.valueSlot + (field.flags & VYR_FIELD_NAMED ? 1 : 0);
-}
-
-DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field)
-{
-    const std::uintptr_t* const slot = defaultSlot(table, field);
-    if (!slot) return {};
-    if (*slot == 0) return {true, nullptr};
-    return {true, standsInSlot(table.types[field.type]) ? slot : reinterpret_cast<const void*>(*slot)};
-}
-
 Value defaultOf(VyrGlobal& world, const VyrFieldEntry& field)
 {
     const VyrTypeEntry& type = world.walkTable->types[field.type];
     const DefaultValue value = defaultValue(*world.walkTable, field);
     if (value.place) return valueIn(world, type, value.place);
     return valueAt(world, type, value.exists ? zeroOctets(world, type.size) : nullptr);
-}
-
-EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type)
-{
-    if (type.index == 0) return {};
-    const std::uintptr_t* slot = table.values + type.index;
-    const auto read = [&] {
-        const auto count = static_cast<std::uint32_t>(slot[0]);
-        const auto* const values = reinterpret_cast<const std::int32_t*>(slot[1]);
-        const std::uintptr_t* const names = table.flags & VYR_TABLE_ENUM_NAMES ? slot + 2 : nullptr;
-        slot += names ? 2 + count : 2;
-        return Enumerators{{values, count}, names};
-    };
-    const Enumerators root = read();
-    return {root, type.flags & VYR_TYPE_EXTENSION_ENUM ? read() : Enumerators{}};
 }
 
 RealValue realValue(const Value& real)
@@ -84,15 +48,6 @@ RealValue realValue(const Value& real)
     return {.selector = 1, .text = text ? std::string_view{text} : std::string_view{}};
 }
 
-OpenTypeLayout openTypeLayout(const VyrTypeEntry& type)
-{
-    if (type.count == 0)
-        return {sizeof(VyrOpenTypeValue::pduNumber), offsetof(VyrOpenTypeValue, length), offsetof(VyrOpenTypeValue, encoding),
-                offsetof(VyrOpenTypeValue, decoded)};
-    const std::uint32_t buffer = type.count >> 8 & 0xFF;
-    return {type.count & 0xFF, buffer, buffer + static_cast<std::uint32_t>(offsetof(VyrBuf, value)), type.count >> 16 & 0xFF};
-}
-
 OpenTypeParts openTypeParts(const Value& openType)
 {
     const VyrTypeEntry& type = openType.type;
@@ -107,12 +62,6 @@ OpenTypeParts openTypeParts(const Value& openType)
     if (pdu == 0 && type.kind != VYR_KIND_OPEN_TYPE) pdu = type.index;
     return {pdu, openType.load<std::uint32_t>(layout.length), loadPointer(openType.at + layout.encoding),
             loadPointer(openType.at + layout.decoded)};
-}
-
-ContainedParts containedParts(const VyrControlTable& table, const VyrTypeEntry& type)
-{
-    const VyrFieldEntry* const encoded = table.fields + type.index;
-    return {encoded, type.count >= 2 ? encoded + 1 : nullptr, type.bound, type.lenWidth};
 }
 
 std::uint64_t usedOctets(const Value& value)
@@ -131,18 +80,6 @@ std::uint64_t usedOctets(const Value& value)
         return type.dataOffset + unitsInPlace(value, value.load<std::uint16_t>()) * type.count;
     const std::uint64_t units = unitsInPlace(value, value.length());
     return type.dataOffset + (info.isList() ? units * type.count : octetsOf(info.unit, units));
-}
-
-std::uint64_t capacityOctets(const VyrTypeEntry& type)
-{
-    const KindInfo& info = kindInfo(type);
-    const Form form = formOf(type);
-    if (form == Form::text) return type.bound > 0 ? static_cast<std::uint64_t>(type.bound) : type.size;
-    if (form != Form::varying || info.links != Links::none) return type.size;
-
-    if (type.bound < 0) return type.size > type.dataOffset ? type.size - type.dataOffset : 0;
-    const auto units = static_cast<std::uint64_t>(type.bound);
-    return info.isString() ? octetsOf(info.unit, units) : units * type.count;
 }
 
 } // namespace vyr

@@ -1,6 +1,6 @@
 #include "core/model/held_data.hpp"
 
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
 #include "vyr/flags.h"
 #include "vyr/world_block.h"
 

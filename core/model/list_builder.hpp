@@ -11,7 +11,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "core/model/locked.hpp"
+#include "core/memory/locked.hpp"
 #include "core/model/nodes.hpp"
 
 namespace vyr {

@@ -29,17 +29,6 @@ struct Piece
     bool missing() const { return !data && length != 0 && object == VYR_OBJECT_NONE; }
 };
 
-// Octets that a number of units takes.
-constexpr std::uint64_t octetsOf(Unit unit, std::uint64_t units)
-{
-    switch (unit) {
-        case Unit::bit: return units / 8 + (units % 8 != 0);
-        case Unit::character2: return units * 2;
-        case Unit::character4: return units * 4;
-        default: return units;
-    }
-}
-
 namespace detail {
 
 // start: the value, or one segment of it behind its links. dataAt: offset of the data or their pointer from there.

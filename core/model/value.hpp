@@ -7,19 +7,19 @@
 // The type entries are those of the running call's table, VyrGlobal.walkTable.
 //
 // A value may lie in storage of the memory manager. beginWalk and follow make its parts readable, and they stay so until the
-// walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (locked.hpp) instead.
+// walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (core/memory/locked.hpp) instead.
 //
 // Each walker keeps its own switch over the kinds. What lies below it is shared: pieces.hpp reads strings, elements.hpp lists,
-// components.hpp SETs, SEQUENCEs and CHOICEs, arcs.hpp identifiers, each in any form; facts.hpp tells what else the table says
-// of a type; list_builder.hpp makes linked values.
+// components.hpp SETs, SEQUENCEs and CHOICEs, arcs.hpp identifiers, each in any form; facts.hpp the parts of REALs and
+// open types; list_builder.hpp makes linked values.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
-#include "core/memory.hpp"
-#include "core/model/access.hpp"
-#include "core/model/kind.hpp"
+#include "core/base/access.hpp"
+#include "core/memory/manager.hpp"
+#include "core/table/types.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -69,21 +69,10 @@ inline Value valueIn(VyrGlobal& world, const VyrTypeEntry& type, const void* pla
     return type.flags & VYR_TYPE_POINTER ? valueAt(world, type, here.follow(0, type.size)) : here;
 }
 
-// Octets of a type's place in what holds it.
-inline std::size_t placeSize(const VyrTypeEntry& type) { return type.flags & VYR_TYPE_POINTER ? sizeof(void*) : type.size; }
-
 // The value of a PDU as the application gives it, with which a walk begins. memory::endValueWalk(world, address) ends the walk.
 inline Value beginWalk(VyrGlobal& world, const VyrTypeEntry& type, const void* address)
 {
     return valueIn(world, type, memory::beginValueWalk(world, address, static_cast<std::uint32_t>(placeSize(type))));
-}
-
-// How many units (bits, octets, characters, elements, arcs) the place of a value has room for. A value in a block of its own
-// has the room that it needs.
-inline std::uint64_t roomInPlace(const VyrTypeEntry& type)
-{
-    const bool ownBlock = type.flags & VYR_TYPE_POINTER || type.bound < 0;
-    return ownBlock ? UINT64_MAX : static_cast<std::uint64_t>(type.bound);
 }
 
 // The way through several parts of a value. Encoders that write from the end of an encoding to its front go backward.

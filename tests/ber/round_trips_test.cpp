@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/model/kind.hpp"
+#include "core/table/kind.hpp"
 #include "tests/ber/decoding_cases.hpp"
 #include "tests/support/all_kinds.hpp"
 

@@ -5,7 +5,7 @@
 
 #include <set>
 
-#include "core/model/kind.hpp"
+#include "core/table/kind.hpp"
 
 namespace vyr::test {
 namespace {

@@ -17,8 +17,8 @@
 #include <utility>
 #include <vector>
 
-#include "core/errors.hpp"
-#include "core/memory_managers.hpp"
+#include "core/base/errors.hpp"
+#include "core/memory/manager_loading.hpp"
 #include "tests/support/block_arena.hpp"
 #include "vyr/flags.h"
 #include "vyr/messages.h"

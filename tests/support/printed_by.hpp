@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "core/print.hpp"
+#include "core/print/print.hpp"
 
 namespace vyr::test {
 

@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/call.hpp"
-#include "core/frame.hpp"
-#include "core/memory.hpp"
+#include "coder/check_constraints.hpp"
+#include "coder/decode/nesting.hpp"
+#include "core/call/call.hpp"
+#include "core/call/frame.hpp"
+#include "core/memory/locked.hpp"
+#include "core/memory/manager.hpp"
 #include "core/model/components.hpp"
-#include "core/model/locked.hpp"
 #include "core/model/pieces.hpp"
-#include "core/nesting.hpp"
 #include "vyr/settings.h"
 
 namespace vyr::test {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "core/model/kind.hpp"
+#include "core/table/kind.hpp"
 #include "tests/support/table_alphabets.hpp"
 #include "tests/support/table_builder.hpp"
 

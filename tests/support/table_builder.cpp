@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "core/settings.hpp"
+#include "core/world/settings.hpp"
 #include "tests/support/table_entries.hpp"
 #include "tests/support/table_tags.hpp"
 #include "vyr/link.h"

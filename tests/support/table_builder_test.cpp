@@ -6,7 +6,7 @@
 #include <set>
 #include <span>
 
-#include "core/model/kind.hpp"
+#include "core/table/kind.hpp"
 
 namespace vyr::test {
 namespace {

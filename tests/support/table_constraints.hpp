@@ -17,7 +17,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/constraint_nodes.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "tests/support/table_records.hpp"
 
 namespace vyr::test {

@@ -8,7 +8,7 @@
 #include <functional>
 #include <optional>
 
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
 

@@ -9,8 +9,8 @@
 #include <numeric>
 #include <vector>
 
+#include "core/base/undo.hpp"
 #include "core/model/held_data.hpp"
-#include "core/undo.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"

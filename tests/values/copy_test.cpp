@@ -3,10 +3,10 @@
 
 #include <vector>
 
-#include "core/memory.hpp"
-#include "core/model/locked.hpp"
-#include "core/undo.hpp"
-#include "core/world_notes.hpp"
+#include "core/base/undo.hpp"
+#include "core/memory/locked.hpp"
+#include "core/memory/manager.hpp"
+#include "core/notes/notes.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"

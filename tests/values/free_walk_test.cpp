@@ -4,8 +4,8 @@
 #include <type_traits>
 #include <vector>
 
-#include "core/memory.hpp"
-#include "core/pointer_set.hpp"
+#include "core/memory/manager.hpp"
+#include "core/memory/pointer_set.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
 #include "vyr/flags.h"

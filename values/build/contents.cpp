@@ -1,7 +1,7 @@
 // Open types and strings with a CONTENTS constraint: parts that hold a value of another type, encoded or decoded.
 #include <algorithm>
 
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
 #include "values/build/part.hpp"
 #include "vyr/compare_copy.h"
 

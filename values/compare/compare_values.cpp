@@ -2,8 +2,8 @@
 #include <cstdint>
 #include <utility>
 
-#include "core/call.hpp"
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
 #include "values/compare/compare.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/link.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/call.hpp"
-#include "core/huge_integer.hpp"
+#include "core/call/call.hpp"
 #include "core/model/arcs.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
+#include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/leaves.hpp"

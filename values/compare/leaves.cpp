@@ -4,10 +4,10 @@
 #include <cstring>
 #include <tuple>
 
-#include "core/huge_integer.hpp"
+#include "core/base/undo.hpp"
 #include "core/model/arcs.hpp"
 #include "core/model/facts.hpp"
-#include "core/undo.hpp"
+#include "core/model/huge_integer.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
 #include "vyr/flags.h"

@@ -7,8 +7,8 @@
 #include <span>
 #include <utility>
 
+#include "core/memory/locked.hpp"
 #include "core/model/elements.hpp"
-#include "core/model/locked.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/digest.hpp"
 

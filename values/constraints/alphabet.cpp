@@ -3,7 +3,7 @@
 #include <array>
 #include <string_view>
 
-#include "core/wide_alphabet.hpp"
+#include "core/table/wide_alphabet.hpp"
 #include "values/constraints/characters.hpp"
 #include "values/constraints/check.hpp"
 

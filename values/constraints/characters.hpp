@@ -10,7 +10,7 @@
 #include <span>
 
 #include "core/model/pieces.hpp"
-#include "core/utf8.hpp"
+#include "core/primitives/utf8.hpp"
 
 namespace vyr {
 

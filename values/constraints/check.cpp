@@ -1,6 +1,6 @@
 #include "values/constraints/check.hpp"
 
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
 #include "vyr/values.h"
 
 namespace vyr {

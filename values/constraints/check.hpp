@@ -31,11 +31,11 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/constraint_nodes.hpp"
-#include "core/errors.hpp"
-#include "core/huge_integer.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/text_out.hpp"
+#include "core/model/huge_integer.hpp"
 #include "core/model/value.hpp"
-#include "core/text_out.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {

@@ -1,11 +1,11 @@
 // The ways into the constraint checker.
 #include <algorithm>
 
-#include "core/call.hpp"
-#include "core/library.hpp"
-#include "core/model/locked.hpp"
-#include "core/text_out.hpp"
-#include "core/undo.hpp"
+#include "core/base/globals.hpp"
+#include "core/base/text_out.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/locked.hpp"
 #include "values/constraints/type_walker.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/constraints.h"

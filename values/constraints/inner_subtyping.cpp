@@ -1,6 +1,6 @@
 // Constraints on the parts of a value: WITH COMPONENT for the elements of a list, WITH COMPONENTS for the components of a SET
 // or SEQUENCE and the alternatives of a CHOICE (X.680 51.8).
-#include "core/frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
 #include "values/constraints/check.hpp"

@@ -4,7 +4,7 @@
 
 #include <deque>
 
-#include "core/world_notes.hpp"
+#include "core/notes/notes.hpp"
 #include "values/constraints/pattern_matcher.hpp"
 #include "values/constraints/relation_scopes.hpp"
 

@@ -5,13 +5,13 @@
 //     extra     OPERATION.&Type (Extra)                  a value of type Extra: checkOpenTypePdu
 //
 // An open type that is still encoded is not looked at.
-#include "core/call.hpp"
+#include "core/call/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
-#include "core/object_sets/objects.hpp"
-#include "core/open_types/selection.hpp"
 #include "values/compare/compare.hpp"
 #include "values/constraints/check.hpp"
+#include "values/object_sets/objects.hpp"
+#include "values/object_sets/selection.hpp"
 #include "vyr/compare_copy.h"
 
 namespace vyr {

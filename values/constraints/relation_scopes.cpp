@@ -1,6 +1,6 @@
 #include "values/constraints/relation_scopes.hpp"
 
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
 #include "values/constraints/kept.hpp"
 
 namespace vyr {

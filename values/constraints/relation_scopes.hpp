@@ -7,10 +7,10 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/open_types/paths.hpp"
-#include "core/open_types/references.hpp"
-#include "core/open_types/selection.hpp"
+#include "core/notes/paths.hpp"
+#include "core/notes/references.hpp"
 #include "values/constraints/check.hpp"
+#include "values/object_sets/selection.hpp"
 
 namespace vyr {
 

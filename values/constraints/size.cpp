@@ -4,7 +4,7 @@
 
 #include "core/model/elements.hpp"
 #include "core/model/pieces.hpp"
-#include "core/utf8.hpp"
+#include "core/primitives/utf8.hpp"
 #include "values/constraints/check.hpp"
 
 namespace vyr {

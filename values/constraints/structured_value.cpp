@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "core/call.hpp"
+#include "core/call/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"

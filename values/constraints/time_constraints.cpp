@@ -1,7 +1,7 @@
 // Constraints of the type TIME: property settings, and ranges of time points, durations and numbers of recurrences.
 #include <tuple>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/constraints/check.hpp"
 #include "values/constraints/time_reader.hpp"

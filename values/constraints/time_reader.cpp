@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <tuple>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/iso_fields.hpp"
 #include "values/time/iso_parts.hpp"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/call.hpp"
-#include "core/frame.hpp"
+#include "core/call/call.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"

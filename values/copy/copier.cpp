@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cstring>
 
-#include "core/call.hpp"
-#include "core/model/blocks.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/model/pieces.hpp"
-#include "core/undo.hpp"
+#include "core/table/kind_blocks.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/flags.h"
 #include "vyr/world_block.h"

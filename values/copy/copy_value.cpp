@@ -1,9 +1,9 @@
 #include <cstdint>
 #include <utility>
 
-#include "core/call.hpp"
-#include "core/memory.hpp"
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/manager.hpp"
 #include "values/copy/copier.hpp"
 #include "vyr/compare_copy.h"
 

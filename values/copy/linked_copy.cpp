@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/base/undo.hpp"
+#include "core/memory/locked.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
-#include "core/model/locked.hpp"
-#include "core/undo.hpp"
-#include "core/world_notes.hpp"
+#include "core/notes/notes.hpp"
 #include "values/copy/copier.hpp"
 #include "vyr/flags.h"
 #include "vyr/link.h"

@@ -7,9 +7,9 @@
 #include <span>
 #include <string_view>
 
-#include "core/arcs_codec.hpp"
+#include "core/base/text_out.hpp"
 #include "core/model/arcs.hpp"
-#include "core/text_out.hpp"
+#include "core/primitives/arc_octets.hpp"
 #include "vyr/memory.h"
 #include "vyr/messages.h"
 #include "vyr/oid.h"

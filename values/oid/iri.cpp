@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "core/utf8.hpp"
+#include "core/primitives/utf8.hpp"
 #include "vyr/world.h"
 
 namespace vyr {

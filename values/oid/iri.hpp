@@ -8,8 +8,8 @@
 #include <optional>
 #include <string_view>
 
-#include "core/errors.hpp"
-#include "core/text_out.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/text_out.hpp"
 
 namespace vyr {
 

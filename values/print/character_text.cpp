@@ -1,6 +1,6 @@
 #include "values/print/character_text.hpp"
 
-#include "core/utf8.hpp"
+#include "core/primitives/utf8.hpp"
 #include "values/print/octet_text.hpp"
 
 namespace vyr {

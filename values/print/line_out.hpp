@@ -14,7 +14,7 @@
 #include <limits>
 #include <string_view>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 #include "vyr/print.h"
 
 namespace vyr {

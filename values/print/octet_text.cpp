@@ -4,7 +4,7 @@
 #include <array>
 #include <string_view>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 
 namespace vyr {
 

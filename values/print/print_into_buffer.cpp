@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <limits>
 
-#include "core/print.hpp"
+#include "core/print/print.hpp"
 #include "vyr/memory.h"
 #include "vyr/messages.h"
 #include "vyr/print_value.h"

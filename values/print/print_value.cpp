@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <utility>
 
-#include "core/call.hpp"
-#include "core/memory.hpp"
-#include "core/undo.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/memory/manager.hpp"
 #include "values/print/value_printer.hpp"
 
 namespace vyr {

@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <span>
 
-#include "core/huge_integer.hpp"
-#include "core/integers.hpp"
+#include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
+#include "core/primitives/integers.hpp"
 #include "values/print/character_text.hpp"
 #include "values/print/leaf_text.hpp"
 #include "values/print/line_out.hpp"

@@ -3,11 +3,11 @@
 #include <array>
 #include <utility>
 
-#include "core/call.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
-#include "core/print.hpp"
-#include "core/undo.hpp"
+#include "core/print/print.hpp"
 #include "values/print/leaf_text.hpp"
 #include "values/print/octet_text.hpp"
 #include "values/print/simple_text.hpp"

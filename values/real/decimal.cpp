@@ -8,7 +8,7 @@
 #include <limits>
 #include <utility>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/real/special.hpp"
 
 namespace vyr {

@@ -10,8 +10,8 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/errors.hpp"
-#include "core/text_out.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/text_out.hpp"
 
 namespace vyr {
 

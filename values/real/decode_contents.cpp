@@ -3,8 +3,8 @@
 #include <cmath>
 #include <utility>
 
-#include "core/errors.hpp"
-#include "core/integers.hpp"
+#include "core/base/errors.hpp"
+#include "core/primitives/integers.hpp"
 #include "values/real/contents.hpp"
 #include "values/real/decimal.hpp"
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 
 namespace vyr {
 

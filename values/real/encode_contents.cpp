@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <bit>
 
-#include "core/errors.hpp"
-#include "core/integers.hpp"
+#include "core/base/errors.hpp"
 #include "core/model/facts.hpp"
+#include "core/primitives/integers.hpp"
 #include "values/real/contents.hpp"
 #include "values/real/decimal.hpp"
 

@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <iterator>
 
-#include "core/errors.hpp"
-#include "core/integers.hpp"
-#include "core/model/access.hpp"
+#include "core/base/access.hpp"
+#include "core/base/errors.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 
 namespace vyr {
 namespace {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string_view>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 #include "values/time/clock_time.hpp"
 
 namespace vyr {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "vyr/world.h"
 
 namespace vyr {

@@ -12,7 +12,7 @@
 #include <optional>
 #include <string_view>
 
-#include "core/errors.hpp"
+#include "core/base/errors.hpp"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 

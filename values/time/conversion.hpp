@@ -4,7 +4,7 @@
 #include <array>
 #include <cstring>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 #include "vyr/memory.h"
 #include "vyr/messages.h"
 

@@ -1,7 +1,7 @@
 // The functions of time.h for the type TIME.
 #include <algorithm>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/conversion.hpp"
 #include "values/time/iso_parts.hpp"
 #include "values/time/iso_time.hpp"

@@ -13,7 +13,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 #include "values/time/take.hpp"
 #include "vyr/time.h"
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <span>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/iso_fields.hpp"
 #include "values/time/iso_parts.hpp"
 

@@ -2,8 +2,8 @@
 
 #include <tuple>
 
-#include "core/digits.hpp"
-#include "core/errors.hpp"
+#include "core/base/errors.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/iso_parts.hpp"
 
 namespace vyr {

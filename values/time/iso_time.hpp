@@ -7,7 +7,7 @@
 
 #include <string_view>
 
-#include "core/text_out.hpp"
+#include "core/base/text_out.hpp"
 #include "vyr/flags.h"
 #include "vyr/time.h"
 #include "vyr/world.h"

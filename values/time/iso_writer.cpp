@@ -1,7 +1,7 @@
 // Writes the parts of TIME texts.
 #include <algorithm>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/iso_fields.hpp"
 #include "values/time/iso_parts.hpp"
 

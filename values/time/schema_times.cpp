@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/time/conversion.hpp"
 #include "values/time/take.hpp"
 #include "vyr/time.h"

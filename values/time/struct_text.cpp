@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 #include "vyr/world.h"
 
 namespace vyr {

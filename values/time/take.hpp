@@ -1,4 +1,4 @@
-// What readers of times take off the front of a text, besides digits (core/digits.hpp).
+// What readers of times take off the front of a text, besides digits (core/primitives/digits.hpp).
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 #include <string_view>
 #include <utility>
 
-#include "core/digits.hpp"
+#include "core/primitives/digits.hpp"
 
 namespace vyr {
 

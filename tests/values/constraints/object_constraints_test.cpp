@@ -1,4 +1,4 @@
-#include "core/errors.hpp"
+#include "core/base/errors.hpp"
 #include "tests/values/constraints/verdict.hpp"
 
 namespace vyr::test {

@@ -8,7 +8,7 @@
 #include <random>
 #include <string>
 
-#include "core/call.hpp"
+#include "core/call/call.hpp"
 #include "tests/support/hex.hpp"
 #include "tests/values/real/real_world.hpp"
 

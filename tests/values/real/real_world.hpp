@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "core/model/value.hpp"
-#include "tests/core/listening_world.hpp"
+#include "tests/support/listening_world.hpp"
 #include "tests/support/table_builder.hpp"
 
 namespace vyr::test {

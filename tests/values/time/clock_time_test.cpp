@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "tests/core/listening_world.hpp"
+#include "tests/support/listening_world.hpp"
 
 namespace vyr::test {
 namespace {

@@ -1,0 +1,151 @@
+// After the PDU: decodes the open types that were kept because what decides on their contents had not come yet.
+#include "coder/nested/error_hook.hpp"
+#include "coder/nested/nested_decode.hpp"
+#include "coder/nested/path_for_nested.hpp"
+#include "core/base/errors.hpp"
+#include "core/base/globals.hpp"
+#include "core/memory/locked.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/held_data.hpp"
+#include "core/notes/notes.hpp"
+#include "core/primitives/integers.hpp"
+#include "vyr/flags.h"
+#include "vyr/open_types.h"
+
+namespace vyr {
+namespace {
+
+// The decoder that needs no nested call, for encodings that follow the rules of the call.
+OpenTypeDecoder directDecoder(const VyrGlobal& world, const WaitingOpenType& openType)
+{
+    if (openType.rules != world.encRules || (world.errorHookObject && !openType.hadErrorHook)) return nullptr;
+    switch (openType.rules) {
+        case VYR_BER:
+        case VYR_DER:
+        case VYR_CER: return vyrOpenTypeDecoders.ber;
+        case VYR_PER_ALIGNED:
+        case VYR_PER_UNALIGNED: return vyrOpenTypeDecoders.per;
+        default: return nullptr;
+    }
+}
+
+struct Decoded
+{
+    int code;
+    int pdu;
+    void* value;
+};
+
+Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, int pdu, const VyrBuf& encoding,
+                           std::uint32_t flags)
+{
+    VyrWorldBlock& block = *world.block;
+    std::uint32_t state = block.state | VYR_STATE_DEFERRED_NESTED;
+    if (world.decFlags & COMPRESS) state |= VYR_STATE_STORED_ENCODING;
+    const Restore blockState{block.state, state};
+    const PathForNested path{world};
+    const auto rules = static_cast<std::int32_t>(openType.rules);
+    ErrorHook noHook{};
+    ErrorHook& hook = openType.hadErrorHook || !world.errorHookObject ? noHook : *errorHookOf(world);
+    const Restore leavesNested{hook.leavesNested, 1};
+    const NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
+    if (result.code != 0) endOrGoOn(world, result.code, rules);
+    return {result.code, pdu, result.value};
+}
+
+Decoded decodeContents(VyrGlobal& world, const WaitingOpenType& openType, int pdu, VyrBuf encoding, std::uint32_t flags)
+{
+    const OpenTypeDecoder decode = directDecoder(world, openType);
+    if (!decode) return decodeByNestedCall(world, openType, pdu, encoding, flags);
+    void* octets = encoding.value;
+    void* value = nullptr;
+    std::uint32_t objectFlag = 0;
+    const int code = decode(&world, &pdu, &octets, &encoding.length, &value, &objectFlag, world.walkTable, flags);
+    return {code, pdu, value};
+}
+
+void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
+{
+    const Locked block{world, openType.place.block};
+    std::uint8_t* const at = block.at() + openType.place.offset;
+    const OpenTypeLayout layout = openTypeLayout(*openType.type);
+    VyrBuf encoding{load<std::uint32_t>(at + layout.length), load<unsigned char*>(at + layout.encoding)};
+    if (encoding.length == 0 || !encoding.value) return;
+
+    void* const kept = encoding.value;
+    std::uint32_t flags = world.nestedDecFlags & ~std::uint32_t{SMART_POINTER};
+    int object = VYR_OBJECT_NONE;
+    if (mayHoldObjects(world, *openType.type)) {
+        const Restore decFlags{world.decFlags, world.decFlags | SMART_POINTER};
+        object = memory::testObj(world, kept);
+        if (object == VYR_FILE) encoding.length = 0;
+    }
+    // For plain octets the flag would open the application's input file in their place.
+    if (object != VYR_OBJECT_NONE) flags |= SMART_POINTER;
+
+    const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
+    if (octets.at()) encoding.value = octets.at();
+    world.block->keepEncoding = 0;
+    const Decoded contents = decodeContents(world, openType, pdu, encoding, flags);
+    if (layout.pduWidth != 0)
+        storeUnsigned(world, at, static_cast<int>(layout.pduWidth), static_cast<std::uint32_t>(contents.pdu));
+    store<void*>(at + layout.decoded, contents.value);
+
+    const bool isReplaced = contents.code == 0 && !world.block->keepEncoding && !(flags & DONT_FREE_ENCODED);
+    world.block->keepEncoding = 0;
+    if (!isReplaced) return;
+    if (!(flags & BUFFER_PROVIDED)) notesOf(world).replacedEncodings.push_back({kept, object != VYR_OBJECT_NONE});
+    store<std::uint32_t>(at + layout.length, 0);
+    store<void*>(at + layout.encoding, nullptr);
+}
+
+void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
+{
+    VyrFrame way = *openType.path;
+    const Restore frames{world.frames, &way};
+    const int pdu = contentsOf(world, openType);
+    if (pdu == 0) return;
+    way.kind = VYR_FRAME_PDU;
+    way.number = pdu;
+
+    VyrWorldBlock& block = *world.block;
+    const std::uint32_t stored = openType.inStoredEncoding ? VYR_STATE_STORED_ENCODING : 0;
+    const Restore depth{block.seqSetDepth, openType.depth};
+    const Restore state{block.state, (block.state & ~std::uint32_t{VYR_STATE_STORED_ENCODING}) | stored};
+    decodeOpenType(world, openType, pdu);
+}
+
+} // namespace
+} // namespace vyr
+
+using namespace vyr;
+
+void vyrDecodeRestOfOpenType(VyrGlobal* world)
+{
+    WorldNotes* const notes = world ? findNotes(*world) : nullptr;
+    if (!notes) return;
+    const Restore valueBase{world->decValueBase};
+    const Restore pduNumber{world->pduNumber};
+    const std::vector<WaitingOpenType>& openTypes = notes->scopes.openTypes();
+    // What is decoded here may hold open types that wait in their turn: they come last.
+    for (std::uint32_t i = notes->scopes.firstReady(); i != Scopes::none; i = openTypes[i].next) {
+        const WaitingOpenType openType = openTypes[i];
+        if (openType.place.block) decodeWaiting(*world, openType);
+    }
+}
+
+void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)
+{
+    WorldNotes* const notes = world ? findNotes(*world) : nullptr;
+    if (!notes) return;
+    for (const ReplacedEncoding& replaced : notes->replacedEncodings) {
+        if (!freeEncodings) break;
+        const std::uint32_t object = replaced.isObject ? SMART_POINTER : 0;
+        const Restore decFlags{world->decFlags, (world->decFlags & ~std::uint32_t{SMART_POINTER}) | object};
+        if (replaced.isObject && world->callerIsDecoder)
+            memory::freeDeferred(*world, replaced.encoding);
+        else
+            memory::freeBuf(*world, replaced.encoding);
+    }
+    notes->replacedEncodings.clear();
+}

@@ -1,0 +1,61 @@
+#include "coder/decode/decoder_input.hpp"
+
+#include <utility>
+
+#include "core/base/errors.hpp"
+#include "core/base/undo.hpp"
+#include "core/memory/manager.hpp"
+#include "vyr/flags.h"
+
+namespace vyr {
+namespace {
+
+// The octets of the block that have not gone into the marked object yet. When its state says so, it has all that it needs.
+void captureRest(VyrGlobal& world, void** handle, std::uint32_t size)
+{
+    const bool isSecond = (world.internalFlags & VYR_IF_SECOND_CAPTURE) != 0;
+    if (isSecond && world.captureState) return;
+    const std::uint32_t start = std::exchange(world.captureStart, 0);
+    if (start >= size) return;
+
+    const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
+    std::uint32_t position = start;
+    std::uint32_t count = size - start;
+    if (isSecond)
+        memory::addSegment(world, handle, &world.captureObject, &position, &count, &world.captureState);
+    else
+        memory::takeSegment(world, handle, &world.captureObject, &position, &count);
+}
+
+} // namespace
+
+const std::uint8_t* nextDecoderInput(VyrGlobal& world, void** handle, std::uint32_t* size)
+{
+    if (world.internalFlags & VYR_IF_CAPTURE) captureRest(world, handle, *size);
+    world.octetCount += *size;
+    *size = 0;
+    const std::uint8_t* const block = memory::nextInputBlock(world, handle, size);
+    if (!block || *size == 0) raise(world, Row::endOfInput);
+    return block;
+}
+
+} // namespace vyr
+
+using namespace vyr;
+
+unsigned char* vyrOpenDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
+{
+    if (!world || !world->block) return nullptr;
+    VyrWorldBlock& block = *world->block;
+    if (!block.nestedCall && world->decFlags & COMPRESS)
+        block.compressedInput = {static_cast<unsigned char*>(*handle), *length};
+    block.state |= VYR_STATE_INPUT_OPEN;
+    return memory::openDecoderInput(*world, handle, length);
+}
+
+std::int32_t vyrCloseDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position)
+{
+    if (!world || !world->block || !(world->block->state & VYR_STATE_INPUT_OPEN)) return 0;
+    world->block->state &= ~std::uint32_t{VYR_STATE_INPUT_OPEN};
+    return memory::closeDecoderInput(*world, handle, position);
+}

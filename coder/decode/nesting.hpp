@@ -1,0 +1,75 @@
+// How deep an encoding nests. A decoder calls itself for what lies inside a value, so without a limit a few kilobytes of
+// headers from a stranger would exhaust the stack.
+//
+//     vyrResetNesting(&world);                           where a decode begins
+//     const NestedValue nested{world, type.kind};        around each value
+//     const NestedString nested{world};                  around the segments of a constructed string
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+
+#include "core/base/errors.hpp"
+#include "core/table/kind.hpp"
+#include "vyr/world_block.h"
+
+namespace vyr {
+
+// Kinds of values that hold others: SET, SEQUENCE, SET OF, SEQUENCE OF, CHOICE.
+constexpr bool holdsValues(std::uint32_t kind)
+{
+    return (kind >= VYR_KIND_SET && kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(kind).isList();
+}
+
+// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE. Raises row 181 beyond the limit.
+class NestedStructure
+{
+public:
+    explicit NestedStructure(VyrGlobal& world) : block_{*world.block}
+    {
+        const std::uint32_t around = block_.seqSetDepth;
+        if (around > block_.seqSetNestingLimit - 1) raise(world, Row::seqSetNesting); // a limit of 0 is none
+        if (block_.recordMaxNesting) block_.seqSetDeepest = std::max(block_.seqSetDeepest, around + 1);
+        block_.seqSetDepth = around + 1;
+    }
+    ~NestedStructure() { --block_.seqSetDepth; }
+    NestedStructure(const NestedStructure&) = delete;
+    NestedStructure& operator=(const NestedStructure&) = delete;
+
+private:
+    VyrWorldBlock& block_;
+};
+
+// The same for any value. Other kinds don't count.
+class NestedValue
+{
+public:
+    NestedValue(VyrGlobal& world, std::uint32_t kind)
+    {
+        if (holdsValues(kind)) structure_.emplace(world);
+    }
+
+private:
+    std::optional<NestedStructure> structure_;
+};
+
+// One level of constructed string encodings (X.690 8.6.4, 8.7.3). Raises row 180 beyond the limit.
+class NestedString
+{
+public:
+    explicit NestedString(VyrGlobal& world) : block_{*world.block}
+    {
+        const std::uint32_t depth = block_.constructedDepth + 1;
+        if (block_.constructedNestingLimit && depth > block_.constructedNestingLimit) raise(world, Row::constructedNesting);
+        block_.constructedDepth = depth;
+    }
+    ~NestedString() { --block_.constructedDepth; }
+    NestedString(const NestedString&) = delete;
+    NestedString& operator=(const NestedString&) = delete;
+
+private:
+    VyrWorldBlock& block_;
+};
+
+} // namespace vyr

@@ -1,0 +1,67 @@
+// Component relations while a value is decoded: which type an open type holds depends on another component.
+//
+//     const RelationScope scope{world, type};                       around a SET, SEQUENCE or CHOICE
+//     noteComponent(world, field, partType, block, offset);         behind each component
+//
+//     const int pdu = findContents(world, type, block, offset);     for an open type (VYR_KIND_OPEN_TYPE)
+//     if (pdu == 0) ...                                             keep the encoding in the value
+//
+//     decodeOpenTypes(world);                                       at the end of the outermost call, its input closed
+//
+// What was kept is decoded there if its type is known by then. All of this does nothing unless VyrGlobal.nestedDecFlags
+// holds AUTOMATIC_ENCDEC. Block and offset are a place in the value, see core/notes/relocation.hpp for values that move.
+//
+// After a failure the clean-up of the outermost call forgets everything: vyrFreeScopeStack(world), and
+// vyrFreeEncodedTypesList(world, false).
+#pragma once
+
+#include <cstdint>
+
+#include "vyr/flags.h"
+#include "vyr/open_types.h"
+
+namespace vyr {
+
+inline bool followsRelations(const VyrGlobal& world) { return (world.nestedDecFlags & AUTOMATIC_ENCDEC) != 0; }
+
+class RelationScope
+{
+public:
+    RelationScope(VyrGlobal& world, const VyrTypeEntry& type)
+        : world_{world}, type_{isNeeded(type) && followsRelations(world) ? &type : nullptr}, around_{world.elementScope}
+    {
+        if (type_) vyrNewScopeInfo(&world_, type_);
+    }
+    ~RelationScope()
+    {
+        if (!type_) return;
+        vyrEndScopeInfo(&world_, type_);
+        world_.elementScope = around_; // components that follow belong to the element around this one again
+    }
+    static bool isNeeded(const VyrTypeEntry& type) { return (type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) != 0; }
+
+    RelationScope(const RelationScope&) = delete;
+    RelationScope& operator=(const RelationScope&) = delete;
+
+private:
+    VyrGlobal& world_;
+    const VyrTypeEntry* type_;
+    std::uint32_t around_;
+};
+
+// type: of the component, which lies or whose pointer lies at the place.
+inline void noteComponent(VyrGlobal& world, const VyrFieldEntry& field, const VyrTypeEntry& type, void* block,
+                          std::uint32_t offset)
+{
+    if (!(field.flags & VYR_FIELD_REFERENCED) || !followsRelations(world)) return;
+    vyrNewReferenced(&world, static_cast<std::uint16_t>(&field - world.walkTable->fields), &type, block, offset);
+}
+
+// The PDU number of what an open type holds; 0 when it is not known, or not yet.
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);
+
+// Also frees the scopes. The encodings that have become superfluous are freed by vyrFreeEncodedTypesList(world, true), when the
+// whole call has succeeded.
+void decodeOpenTypes(VyrGlobal& world);
+
+} // namespace vyr

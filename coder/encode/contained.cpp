@@ -1,0 +1,124 @@
+#include "coder/encode/contained.hpp"
+
+#include <cstring>
+#include <limits>
+#include <utility>
+
+#include "coder/nested/path_for_nested.hpp"
+#include "core/base/errors.hpp"
+#include "core/memory/manager.hpp"
+#include "core/model/facts.hpp"
+#include "vyr/coding.h"
+#include "vyr/flags.h"
+#include "vyr/memory_handles.h"
+#include "vyr/world_block.h"
+
+namespace vyr {
+namespace {
+
+// A world for one nested call: the encoder around it is in the middle of an output, so it needs its own.
+class WorldForNested
+{
+public:
+    WorldForNested(VyrGlobal& outer, std::int32_t rules) : outer_{outer}
+    {
+        if (const int code = vyrDupWorld(&outer, &world_)) unwind(code);
+        // What it encodes is freed by the outer world, so it has to come from the same memory.
+        vyrSetActiveMemoryHandle(&world_, vyrGetActiveMemoryHandle(&outer));
+
+        VyrWorldBlock& block = *world_.block;
+        block.nestedCall = 1;
+        block.outerFrames = outer.frames;
+        block.pduOverride = &outer.pduNumber;
+        world_.traceLevel = outer.traceLevel + 1;
+        world_.traceWindow = outer.traceWindow;
+        world_.tempTraceFile = outer.tempTraceFile;
+        world_.printBufScratch = outer.printBufScratch;
+        world_.apiFlags &= ~std::uint32_t{VYR_API_TYPE_INDEXES}; // the number of the contents comes from the table
+        world_.encFlags &= ~std::uint32_t{BUFFER_PROVIDED | DETERMINE_ENC_LENGTH | COMPRESS};
+        if (rules != -1) world_.encRules = static_cast<std::uint32_t>(rules);
+    }
+    ~WorldForNested()
+    {
+        world_.tempTraceFile = nullptr;
+        vyrterm(&world_);
+    }
+    WorldForNested(const WorldForNested&) = delete;
+    WorldForNested& operator=(const WorldForNested&) = delete;
+
+    VyrBuf encode(int pdu, const void* value)
+    {
+        VyrBuf encoding{};
+        if (const int code = vyrEncode(&world_, pdu, value, &encoding)) fail(code);
+        return encoding;
+    }
+    std::uint32_t paddingBits() const { return world_.block->paddingBits & 7; }
+
+private:
+    // The outer call ends with the message and the code of the nested one.
+    [[noreturn]] void fail(int code)
+    {
+        std::memcpy(outer_.errMsg, world_.errMsg, sizeof outer_.errMsg);
+        free_ext_errMsg(&outer_);
+        outer_.block->extErrMsg = std::exchange(world_.block->extErrMsg, nullptr);
+        outer_.block->lastMessage = world_.block->lastMessage;
+        if (outer_.firstError == 0) outer_.firstError = static_cast<std::uint32_t>(code);
+        unwind(code);
+    }
+
+    VyrGlobal& outer_;
+    VyrGlobal world_;
+};
+
+VyrBuf encodeContents(VyrGlobal& world, const ContainedParts& parts, const void* decoded, std::uint32_t& paddingBits)
+{
+    const bool isXml = parts.rules == VYR_XER || parts.rules == VYR_CXER || parts.rules == VYR_EXER;
+    const Restore frameKind{world.frames->kind, isXml ? std::int32_t{VYR_FRAME_PDU} : world.frames->kind};
+    const Restore frameField{world.frames->field, isXml ? world.frames->field : parts.decoded};
+    const PathForNested path{world};
+    WorldForNested nested{world, parts.rules};
+    const VyrBuf encoding = nested.encode(parts.pdu, decoded);
+    paddingBits = nested.paddingBits();
+    return encoding;
+}
+
+std::uint64_t largestLength(const VyrTypeEntry& string)
+{
+    return string.lenWidth < 8 ? (std::uint64_t{1} << 8 * string.lenWidth) - 1 : std::numeric_limits<std::uint64_t>::max();
+}
+
+} // namespace
+
+ContainedEncoding::ContainedEncoding(const Value& value) : world_{value.world}
+{
+    const VyrControlTable& table = value.table();
+    const ContainedParts parts = containedParts(table, value.type);
+    std::uint32_t paddingBits = 0;
+    const VyrBuf encoding = encodeContents(world_, parts, loadPointer(value.at + parts.decoded->offset), paddingBits);
+    world_.block->pendingContained = encoding.value;
+    data_ = encoding.value;
+    length_ = encoding.length;
+
+    const VyrTypeEntry& string = table.types[parts.encoded->type];
+    if (string.kind == VYR_KIND_BIT_STRING_UNBND) {
+        length_ = length_ * 8 - (length_ ? paddingBits : 0);
+    } else if (length_ == 0) {
+        // X.691 11.1.3: the encoding of a value is never empty.
+        static constexpr std::uint8_t zero = 0;
+        data_ = &zero;
+        length_ = 1;
+    }
+    if (length_ <= largestLength(string)) return;
+    dropContainedEncoding(world_);
+    raise(world_, Row::sizeTooLong, length_);
+}
+
+ContainedEncoding::~ContainedEncoding() { dropContainedEncoding(world_); }
+
+void dropContainedEncoding(VyrGlobal& world)
+{
+    void* const encoding = world.block ? std::exchange(world.block->pendingContained, nullptr) : nullptr;
+    if (encoding) quietly(world, [&] { memory::freeDeferred(world, encoding); });
+}
+
+} // namespace vyr

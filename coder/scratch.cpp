@@ -1,0 +1,32 @@
+#include "coder/scratch.hpp"
+
+#include <algorithm>
+
+#include "core/base/errors.hpp"
+#include "core/memory/manager.hpp"
+
+namespace vyr::ber {
+
+void Scratch::grow(std::size_t count)
+{
+    constexpr std::size_t first = 240;
+    if (count > PTRDIFF_MAX - size_) raise(world_, Row::outOfMemory, std::uint64_t{size_} + count);
+    const std::size_t capacity = std::max({size_ + count, std::min<std::size_t>(2 * capacity_, PTRDIFF_MAX), first});
+    void* const handle = memory::allocHandle(world_, capacity);
+    auto* const data = static_cast<std::uint8_t*>(memory::lockHandle(world_, handle));
+    if (size_ != 0) std::memcpy(data, data_, size_);
+    if (handle_) release();
+    handle_ = handle;
+    data_ = data;
+    capacity_ = capacity;
+}
+
+void Scratch::release() noexcept
+{
+    quietly(world_, [&] {
+        memory::endAccess(world_, handle_);
+        memory::freeHandle(world_, handle_);
+    });
+}
+
+} // namespace vyr::ber

@@ -1,0 +1,65 @@
+#include "coder/trace/record.hpp"
+
+#include "core/base/errors.hpp"
+#include "core/base/globals.hpp"
+#include "core/model/components.hpp"
+#include "vyr/flags.h"
+#include "vyr/print.h"
+
+namespace vyr {
+namespace {
+
+TracePrinter printerFor(std::uint32_t rules)
+{
+    const auto of = [](RulesFamily family) { return vyrTracePrinters[static_cast<int>(family)]; };
+    switch (rules) {
+        case VYR_BER:
+        case VYR_DER:
+        case VYR_CER: return of(RulesFamily::ber);
+        case VYR_PER_ALIGNED:
+        case VYR_PER_UNALIGNED: return of(RulesFamily::per);
+        case VYR_XER:
+        case VYR_CXER: return of(RulesFamily::xer);
+        case VYR_EXER: return of(RulesFamily::exer);
+        case VYR_OER: return of(RulesFamily::oer);
+        default: return nullptr;
+    }
+}
+
+} // namespace
+
+TraceRecord describeValue(const VyrGlobal& world, const VyrTypeEntry& type)
+{
+    TraceRecord record;
+    const VyrFrame* const around = world.frames ? world.frames->parent : nullptr;
+    if (around) {
+        record.hidesNumber = around->kind != VYR_FRAME_FIELD;
+        record.fieldNumber = static_cast<std::uint32_t>(around->number);
+        if (around->field && !record.hidesNumber) record.fieldName = fieldName(*world.walkTable, *around->field);
+    }
+    if (type.name && !(type.flags & VYR_TYPE_NO_NAME)) record.typeName = name_of(type.name);
+    record.kindName = vyr_typename(&type);
+    record.isSkipped = type.kind == VYR_KIND_SKIPPED;
+    record.countsRoot = (type.flags & VYR_TYPE_ADDITIONS) != 0;
+    record.level = world.traceLevel;
+    return record;
+}
+
+void printTrace(VyrGlobal& world, const TraceRecord& record)
+{
+    if (world.block->perBufferMode) return;
+    const TracePrinter print = printerFor(world.encRules);
+    if (!print) raise(world, Row::tracingNotLinked);
+    print(&world, &record);
+}
+
+void printTraceStart(VyrGlobal& world, const TraceRecord& record)
+{
+    if (record.level != 0) vyrPrint(&world, "%*s", static_cast<int>(2 * record.level), "");
+    if (record.fieldName)
+        vyrPrint(&world, "%s ", record.fieldName);
+    else if (record.fieldNumber != 0 && !record.hidesNumber)
+        vyrPrint(&world, "#%d ", static_cast<int>(record.fieldNumber));
+}
+
+} // namespace vyr

@@ -1,0 +1,146 @@
+#include <span>
+
+#include "core/base/access.hpp"
+#include "core/base/errors.hpp"
+#include "core/messages/format.hpp"
+#include "vyr/debug.h"
+#include "vyr/flags.h"
+#include "vyr/print.h"
+#include "vyr/world_block.h"
+
+namespace vyr {
+namespace {
+
+// Ends the running call. Outside of calls there is nothing to end, and the caller gets the code.
+int endCall(const VyrGlobal& world, int code)
+{
+    if (world.errorRoutine) unwind(code);
+    return code;
+}
+
+void tellHookObject(VyrGlobal& world, Row row, const void* detail)
+{
+    if (!world.errorHookObject) return;
+    if (const auto hook = load<VyrErrorRoutine>(world.errorHookObject)) hook(&world, static_cast<int>(row), detail);
+}
+
+// Writes the message of a row into the buffer, or into a block of the world's when it is longer. NULL: no memory for that.
+const char* writeMessage(VyrGlobal& world, std::span<char> buffer, Row row, const void* detail)
+{
+    free_ext_errMsg(&world);
+    const std::size_t needed = formatMessage(buffer, world, row, detail);
+    if (needed <= buffer.size() || !world.block) return buffer.data();
+
+    const std::size_t size = (needed + messageRoom - 1) / messageRoom * messageRoom;
+    const auto grown = static_cast<char*>(world.libAlloc(size));
+    if (!grown) return nullptr;
+    world.block->extErrMsg = grown;
+    formatMessage({grown, size}, world, row, detail);
+    return grown;
+}
+
+void keepFirstCode(VyrGlobal& world, int code)
+{
+    const auto keep = [code](std::uint32_t& first) {
+        if (first == 0) first = static_cast<std::uint32_t>(code);
+    };
+    switch (world.encRules) {
+        case VYR_BER:
+        case VYR_DER:
+        case VYR_CER:
+        case VYR_XER:
+        case VYR_CXER:
+        case VYR_EXER: return keep(world.firstError);
+        case VYR_PER_ALIGNED:
+        case VYR_PER_UNALIGNED: return keep(world.perFirstError);
+    }
+}
+
+void announce(VyrGlobal& world, Row row, const char* text)
+{
+    if (world.internalFlags & VYR_IF_PRINT_ERRORS) vyrPrint(&world, "%s", text);
+    keepFirstCode(world, codeOf(row));
+    if (!world.block) return;
+    world.block->lastMessage = static_cast<std::uint32_t>(row);
+    if (world.block->errorHook) world.block->errorHook(&world);
+}
+
+// A BER decode that prints its messages shows as many as it can.
+bool goesOn(const VyrGlobal& world, Row row)
+{
+    const bool ber = world.encRules == VYR_BER || world.encRules == VYR_DER || world.encRules == VYR_CER;
+    const bool printing = (world.internalFlags & (VYR_IF_NO_POSITION | VYR_IF_PRINT_ERRORS)) == VYR_IF_PRINT_ERRORS;
+    return ber && world.decoding == 1 && printing && !isSevere(row);
+}
+
+} // namespace
+
+void unwind(int code) { throw CallFailure{code}; }
+
+void report(VyrGlobal& world, Row row, Detail detail)
+{
+    if (!world.errorRoutine) unwind(codeOf(row));
+    world.errorRoutine(&world, static_cast<int>(row), detail.address());
+}
+
+void raise(VyrGlobal& world, Row row, Detail detail)
+{
+    report(world, row, detail);
+    unwind(codeOf(row));
+}
+
+int failSilently(VyrGlobal*, int row, const void*) { unwind(codeOf(static_cast<Row>(row))); }
+
+void announceMessage(VyrGlobal& world, Row row, Detail detail)
+{
+    tellHookObject(world, row, detail.address());
+    free_ext_errMsg(&world);
+    announce(world, row, world.errMsg);
+}
+
+} // namespace vyr
+
+using namespace vyr;
+
+int vyrDenError(VyrGlobal* world, int number, const void* detail)
+{
+    const Row row = static_cast<Row>(number);
+    if (!world) return codeOf(row);
+
+    tellHookObject(*world, row, detail);
+    if (row == Row::memoryManagerFailed && detail) world->cstrMsgIndex = load<std::uint32_t>(detail);
+
+    char local[messageRoom];
+    const std::span<char> buffer{world->msgBuf ? world->msgBuf : local, messageRoom};
+    const char* const text = writeMessage(*world, buffer, row, detail);
+    if (!text) return endCall(*world, VYR_RC_OUT_OF_MEMORY);
+
+    announce(*world, row, text);
+    return goesOn(*world, row) ? codeOf(row) : endCall(*world, codeOf(row));
+}
+
+int vyr_apiError(VyrGlobal* world, char* buffer, int number, int letter, const void* detail)
+{
+    const Row row = static_cast<Row>(number);
+    if (!world || !buffer) return codeOf(row);
+
+    free_ext_errMsg(world);
+    formatApiMessage({buffer, messageRoom}, static_cast<char>(letter), row, detail);
+    const std::uint32_t flags = letter == 'D' ? world->decFlags : world->encFlags;
+    if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & VYR_DEBUG_MESSAGES))) vyrPrint(world, "%s", buffer);
+    return codeOf(row);
+}
+
+const char* vyrGetErrMsg(VyrGlobal* world)
+{
+    if (!world) return nullptr;
+    const bool longer = world->block && world->block->extErrMsg && world->errMsg[0] != '\0';
+    return longer ? world->block->extErrMsg : world->errMsg;
+}
+
+void free_ext_errMsg(VyrGlobal* world)
+{
+    if (!world || !world->block || !world->block->extErrMsg) return;
+    world->libFree(world->block->extErrMsg);
+    world->block->extErrMsg = nullptr;
+}

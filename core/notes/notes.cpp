@@ -1,0 +1,76 @@
+#include "core/notes/notes.hpp"
+
+#include <utility>
+
+#include "core/base/access.hpp"
+
+namespace vyr {
+namespace {
+
+// What a large value needed is not kept for the small ones after it.
+constexpr std::size_t mostKept = 1024;
+
+} // namespace
+
+void WorldNotes::forgetRelations()
+{
+    if (references.size() > mostKept)
+        references = {};
+    else
+        references.clear();
+    if (scopes.openTypes().size() > mostKept)
+        scopes = {};
+    else
+        scopes.clear();
+    paths.clear();
+}
+
+WorldNotes& notesOf(VyrGlobal& world)
+{
+    if (!world.block->notes) world.block->notes = new WorldNotes;
+    return *findNotes(world);
+}
+
+WorldNotes* findNotes(const VyrGlobal& world) { return world.block ? static_cast<WorldNotes*>(world.block->notes) : nullptr; }
+
+void freeNotes(VyrGlobal& world)
+{
+    delete findNotes(world);
+    world.block->notes = nullptr;
+}
+
+// ---- Values that move ----
+
+NotesSince::NotesSince(const VyrGlobal& world) : world_{world}
+{
+    WorldNotes* const notes = findNotes(world);
+    if (!notes) return;
+    references_ = notes->references.size();
+    openTypes_ = notes->scopes.openTypes().size();
+    encodings_ = notes->keptEncodings.size();
+}
+
+template <class Change>
+void NotesSince::change(Change change) const
+{
+    WorldNotes* const notes = findNotes(world_);
+    if (!notes) return;
+    for (std::size_t i = references_; i < notes->references.size(); ++i) change(notes->references[i]);
+    std::vector<WaitingOpenType>& openTypes = notes->scopes.openTypes();
+    for (std::size_t i = openTypes_; i < openTypes.size(); ++i) change(openTypes[i].place);
+    for (std::size_t i = encodings_; i < notes->keptEncodings.size(); ++i) change(notes->keptEncodings[i].place);
+}
+
+void NotesSince::follow(const void* from, void* to, std::uint32_t shift) const
+{
+    change([&](Place& place) {
+        if (place.block == from) place = {to, place.offset + shift};
+    });
+}
+
+void NotesSince::forget() const
+{
+    change([](Place& place) { place.block = nullptr; });
+}
+
+} // namespace vyr

@@ -1,0 +1,50 @@
+// All that decoders have noted of the value that a world builds. relocation.hpp tells what for.
+//
+// It is made when it is first needed and kept until the world ends.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "core/notes/paths.hpp"
+#include "core/notes/references.hpp"
+#include "core/notes/relocation.hpp"
+#include "core/notes/scopes.hpp"
+
+namespace vyr {
+
+// The encoded form of a CONTAINING value whose contents were decoded: it stays until the constraints are checked.
+struct KeptEncoding
+{
+    Place place;
+    std::uint32_t size; // of the encoded form itself, without what it points to
+};
+
+// The encoding of an open type that has a decoded value now.
+struct ReplacedEncoding
+{
+    void* encoding;
+    bool isObject; // marked, in place of octets
+};
+
+struct WorldNotes
+{
+    References references;
+    Scopes scopes;
+    Paths paths;
+    std::vector<KeptEncoding> keptEncodings;
+    std::vector<ReplacedEncoding> replacedEncodings;
+
+    std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own
+
+    void forgetRelations();
+};
+
+WorldNotes& notesOf(VyrGlobal& world);
+WorldNotes* findNotes(const VyrGlobal& world); // nullptr: nothing was ever noted
+
+// For the end of a world.
+void freeNotes(VyrGlobal& world);
+
+} // namespace vyr

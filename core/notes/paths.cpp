@@ -1,0 +1,44 @@
+#include "core/notes/paths.hpp"
+
+#include <utility>
+
+#include "vyr/world_block.h"
+
+namespace vyr {
+namespace {
+
+bool isSameStep(const VyrFrame& a, const VyrFrame& b)
+{
+    return a.field == b.field && a.type == b.type && a.number == b.number && a.kind == b.kind;
+}
+
+} // namespace
+
+VyrFrame* Paths::keep(const VyrGlobal& world)
+{
+    now_.clear();
+    const VyrFrame* around = world.block->outerFrames;
+    for (const VyrFrame* frame = world.frames; frame; frame = frame->parent) {
+        if (frame->kind == VYR_FRAME_TOP && around) frame = std::exchange(around, nullptr);
+        now_.push_back(frame);
+    }
+
+    std::size_t shared = 0;
+    while (shared < last_.size() && shared < now_.size() && isSameStep(*last_[shared], *now_[now_.size() - 1 - shared]))
+        ++shared;
+    last_.resize(shared);
+    for (std::size_t step = shared; step < now_.size(); ++step) {
+        VyrFrame& copy = frames_.emplace_back(*now_[now_.size() - 1 - step]);
+        copy.parent = last_.empty() ? nullptr : last_.back();
+        last_.push_back(&copy);
+    }
+    return last_.empty() ? nullptr : last_.back();
+}
+
+void Paths::clear()
+{
+    frames_.clear();
+    last_.clear();
+}
+
+} // namespace vyr

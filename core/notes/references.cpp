@@ -1,0 +1,52 @@
+#include "core/notes/references.hpp"
+
+#include <algorithm>
+
+namespace vyr {
+
+std::size_t References::bucketOf(std::uint32_t scope, std::uint16_t field) const
+{
+    // Scopes that follow each other stay neighbours, so a value that is decoded in order finds its references in the cache. The
+    // factor keeps the fields of a scope apart.
+    return (scope + field * 0x9E3779B1u) & (buckets_.size() - 1);
+}
+
+std::uint32_t References::find(std::uint32_t scope, std::uint16_t field) const
+{
+    if (entries_.empty()) return none;
+    std::uint32_t number = buckets_[bucketOf(scope, field)];
+    while (number != none && !matches(number, scope, field)) number = entries_[number].next;
+    return number;
+}
+
+void References::add(std::uint32_t scope, std::uint16_t field, const Place& place)
+{
+    if (entries_.size() == buckets_.size()) grow();
+    entries_.push_back({place, scope, field, none});
+    enter(static_cast<std::uint32_t>(entries_.size() - 1));
+}
+
+void References::enter(std::uint32_t number)
+{
+    Entry& entry = entries_[number];
+    std::uint32_t& first = buckets_[bucketOf(entry.scope, entry.field)];
+    std::uint32_t* link = &first;
+    while (*link != none && !matches(*link, entry.scope, entry.field)) link = &entries_[*link].next;
+    if (*link != none) *link = entries_[*link].next;
+    entry.next = first;
+    first = number;
+}
+
+void References::grow()
+{
+    buckets_.assign(std::max<std::size_t>(16, 2 * buckets_.size()), none);
+    for (std::uint32_t number = 0; number < entries_.size(); ++number) enter(number);
+}
+
+void References::clear()
+{
+    entries_.clear();
+    std::ranges::fill(buckets_, none);
+}
+
+} // namespace vyr

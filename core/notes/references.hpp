@@ -1,0 +1,52 @@
+// Where the components lie that component relations refer to, by the scope they belong to and their field entry.
+//
+//     references.add(scope, field, {block, offset});
+//     const std::uint32_t found = references.find(scope, field);      References::none: there is none
+//     const Place place = references[found];
+//
+// Finding costs the same however many there are: an element of a list may refer to what lies before the list.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/notes/relocation.hpp"
+
+namespace vyr {
+
+class References
+{
+public:
+    static constexpr std::uint32_t none = UINT32_MAX;
+
+    // Hides an older one with the same scope and field.
+    void add(std::uint32_t scope, std::uint16_t field, const Place& place);
+    std::uint32_t find(std::uint32_t scope, std::uint16_t field) const;
+
+    // By number, in the order in which they were added.
+    Place& operator[](std::size_t number) { return entries_[number].place; }
+    std::size_t size() const { return entries_.size(); }
+    void clear();
+
+private:
+    struct Entry
+    {
+        Place place;
+        std::uint32_t scope;
+        std::uint16_t field;
+        std::uint32_t next; // with the same hash
+    };
+
+    bool matches(std::uint32_t number, std::uint32_t scope, std::uint16_t field) const
+    {
+        return entries_[number].scope == scope && entries_[number].field == field;
+    }
+    std::size_t bucketOf(std::uint32_t scope, std::uint16_t field) const;
+    void enter(std::uint32_t number);
+    void grow();
+
+    std::vector<Entry> entries_;
+    std::vector<std::uint32_t> buckets_; // a power of two of them
+};
+
+} // namespace vyr

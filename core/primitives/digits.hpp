@@ -1,0 +1,74 @@
+// Digits: numbers and the fields of times in texts, and octets in hexadecimal.
+#pragma once
+
+#include <charconv>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "core/base/errors.hpp"
+
+namespace vyr {
+
+// How many decimal digits a number has. 0 has none of its own.
+constexpr std::uint32_t digitsOf(std::uint32_t number)
+{
+    std::uint32_t digits = 0;
+    for (; number; number /= 10) ++digits;
+    return digits;
+}
+
+// Writes the last count decimal digits of a number, leading zeros included. Returns whether these are all.
+constexpr bool putDigits(char* out, std::uint32_t number, int count)
+{
+    for (int i = count - 1; i >= 0; --i, number /= 10) out[i] = static_cast<char>('0' + number % 10);
+    return number == 0;
+}
+
+// The same for a field of a time; one with more digits is reported.
+inline void putTimeField(VyrGlobal& world, char* out, std::uint16_t field, int count)
+{
+    if (!putDigits(out, field, count)) report(world, Row::timeOutOfRange);
+}
+
+// Takes exactly count decimal digits, at most nine, off the front of a text. Nothing, and the text stays as it is, when there
+// are fewer.
+constexpr std::optional<std::uint32_t> takeDigits(std::string_view& text, std::size_t count)
+{
+    if (text.size() < count) return std::nullopt;
+    std::uint32_t number = 0;
+    for (const char character : text.substr(0, count)) {
+        if (character < '0' || character > '9') return std::nullopt;
+        number = number * 10 + static_cast<std::uint32_t>(character - '0');
+    }
+    text.remove_prefix(count);
+    return number;
+}
+
+// Takes the number that all digits at the front of a text make. Nothing, and the text stays as it is, when there are none or
+// the number needs more than 32 bits.
+inline std::optional<std::uint32_t> takeNumber(std::string_view& text)
+{
+    std::uint32_t number = 0;
+    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (fault != std::errc{}) return std::nullopt;
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+    return number;
+}
+
+// The digits at the front of a text.
+constexpr std::string_view leadingDigits(std::string_view text) { return text.substr(0, text.find_first_not_of("0123456789")); }
+
+// Writes two upper-case hexadecimal digits an octet and returns where they end.
+constexpr char* putHex(char* out, std::span<const std::uint8_t> octets)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    for (const std::uint8_t octet : octets) {
+        *out++ = digits[octet >> 4];
+        *out++ = digits[octet & 0xF];
+    }
+    return out;
+}
+
+} // namespace vyr

@@ -1,0 +1,59 @@
+// What the control table says of the components of a SET or SEQUENCE and the alternatives of a CHOICE.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "vyr/control_table.h"
+
+namespace vyr {
+
+// The field entries of a SET, SEQUENCE or CHOICE.
+inline std::span<const VyrFieldEntry> fieldsOf(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    return {table.fields + type.index, type.count};
+}
+
+// The plain name of a component in a table; nullptr when it has none.
+const char* fieldName(const VyrControlTable& table, const VyrFieldEntry& field);
+
+constexpr bool isRemoved(const VyrFieldEntry& field)
+{
+    return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) == VYR_FIELD_DEFAULT;
+}
+
+constexpr bool isAddition(const VyrFieldEntry& field) { return (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) != 0; }
+constexpr bool mayBeLeftOut(const VyrFieldEntry& field)
+{
+    return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;
+}
+
+// There is more to it than its value.
+constexpr bool isSpecial(const VyrFieldEntry& field)
+{
+    return (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT | VYR_FIELD_REFERENCED)) != 0;
+}
+
+// The component or alternative that holds what a decoder did not know; nullptr when the type or the table keeps nothing.
+const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type);
+
+inline bool keepsUnknown(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    return type.flags & VYR_TYPE_EXTENSIBLE && table.flags & VYR_TABLE_KEEP_UNKNOWN;
+}
+
+// ---- DEFAULT values ----
+
+struct DefaultValue
+{
+    bool exists = false;
+    const void* place = nullptr; // like the place of the component; nullptr: a value of zero octets
+};
+DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field);
+
+// The slot of the value table behind it; nullptr when there is none. Pointers and heads of lists stand in the slot itself, of
+// other values the slot holds the address.
+const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field);
+bool standsInSlot(const VyrTypeEntry& type);
+
+} // namespace vyr

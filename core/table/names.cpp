@@ -1,0 +1,155 @@
+// What the control table calls its types and components.
+//
+// A name string may begin with attributes. Its first octet tells:
+//     0x80 and above       every attribute is set, and the low 7 bits number the user function of all of them; then the name
+//     32 to 0x7F, or 0     no attributes: this is the name
+//     1 to 31              attributes 0 to 3 in bits 3 to 0; 0x10: seven more in each octet that follows, the last without
+//     0x80.
+//                          Then the number of a user function for each set attribute, in base 128; then the name
+#include <bit>
+#include <cstdint>
+
+#include "core/table/fields.hpp"
+#include "core/table/kind.hpp"
+#include "vyr/world_block.h"
+
+using namespace vyr;
+
+namespace {
+
+using Octet = std::uint8_t;
+
+constexpr Octet allAttributes = 0x80;
+constexpr Octet moreFollow = 0x80;
+constexpr Octet moreThanFour = 0x10;
+
+const Octet* octetsOf(const char* nameString) { return reinterpret_cast<const Octet*>(nameString); }
+bool hasAttributes(const Octet* octets) { return *octets > 0 && *octets < 32; }
+
+struct Attributes
+{
+    unsigned bit = 0;  // of attribute n, not 0 when it is set
+    int setBefore = 0; // how many are set before n
+    int set = 0;       // in all
+    const Octet* numbers = nullptr;
+};
+
+Attributes readAttributes(const Octet* octets, int n)
+{
+    Attributes result;
+    int first = 0; // attribute in the top bit of the octet
+    int width = 4;
+    for (bool more = true; more; ++octets) {
+        const unsigned bits = *octets & ((1U << width) - 1);
+        more = *octets & (width == 4 ? moreThanFour : moreFollow);
+        const int place = n - first;
+        if (place >= width) {
+            result.setBefore += std::popcount(bits);
+        } else if (place >= 0) {
+            const int shift = width - 1 - place;
+            result.bit = bits & 1U << shift;
+            result.setBefore += std::popcount(bits >> shift >> 1);
+        }
+        result.set += std::popcount(bits);
+        first += width;
+        width = 7;
+    }
+    result.numbers = octets;
+    return result;
+}
+
+const Octet* skipNumbers(const Octet* octets, int count)
+{
+    for (; count > 0; --count)
+        while (*octets++ & moreFollow) {
+        }
+    return octets;
+}
+
+constexpr const char* stringTypeNames[] = {
+    /* 18 */ "NumericString", "PrintableString", "TeletexString", "VideotexString", "IA5String",
+    /* 23 */ "UTCTime",       "GeneralizedTime", "GraphicString", "VisibleString",  "GeneralString"};
+
+// The name of a character string type by its universal tag number; nullptr for others.
+const char* stringTypeName(std::uint32_t tagNumber)
+{
+    switch (tagNumber) {
+        case 7: return "ObjectDescriptor";
+        case 12: return "UTF8String";
+        case 35: return "OID-IRI";
+        case 36: return "RELATIVE-OID-IRI";
+        default: return tagNumber >= 18 && tagNumber <= 27 ? stringTypeNames[tagNumber - 18] : nullptr;
+    }
+}
+
+const char* timeTypeName(std::uint32_t tagNumber)
+{
+    constexpr const char* names[] = {"DATE", "TIME-OF-DAY", "DATE-TIME", "DURATION"};
+    return tagNumber >= 31 && tagNumber <= 34 ? names[tagNumber - 31] : "TIME";
+}
+
+} // namespace
+
+const char* name_of(const char* nameString)
+{
+    if (!nameString) return "<anonymous>";
+    const Octet* const octets = octetsOf(nameString);
+    if (*octets >= allAttributes) return nameString + 1;
+    if (!hasAttributes(octets)) return nameString;
+    const Attributes attributes = readAttributes(octets, 0);
+    return reinterpret_cast<const char*>(skipNumbers(attributes.numbers, attributes.set));
+}
+
+int vyrIsSetFlag(const char* nameString, int16_t n)
+{
+    if (!nameString || n < 0) return 0;
+    const Octet* const octets = octetsOf(nameString);
+    if (*octets >= allAttributes) return 1;
+    if (!hasAttributes(octets)) return 0;
+    return static_cast<int>(readAttributes(octets, n).bit);
+}
+
+VyrRoutine vyrGetUserFunction(VyrGlobal* world, const char* nameString, int16_t n)
+{
+    if (!world || !world->block || !world->block->userFunctions || !vyrIsSetFlag(nameString, n)) return nullptr;
+    const Octet* octets = octetsOf(nameString);
+    if (*octets >= allAttributes) return world->block->userFunctions[*octets & 0x7F];
+
+    const Attributes attributes = readAttributes(octets, n);
+    octets = skipNumbers(attributes.numbers, attributes.setBefore);
+    std::uint32_t number = *octets & 0x7F;
+    while (*octets++ & moreFollow) number = number << 7 | (*octets & 0x7F);
+    return world->block->userFunctions[number];
+}
+
+const char* vyr_typename(const VyrTypeEntry* type)
+{
+    if (!type) return name_of(nullptr);
+    const KindInfo& info = kindInfo(*type);
+    if (info.family == Family::timeText) return timeTypeName(type->subKind);
+    const bool isWide = info.unit == Unit::character2 || info.unit == Unit::character4;
+    if (info.family != Family::characterString || (isWide && type->subKind != 12)) return info.name;
+    const char* const name = stringTypeName(type->subKind);
+    return name ? name : info.name;
+}
+
+const char* vyrGetPDUName(VyrGlobal* world, uint16_t typeIndex)
+{
+    if (!world || !world->controlTable || typeIndex >= world->controlTable->typeCount) return nullptr;
+    return world->controlTable->types[typeIndex].name;
+}
+
+const void* vyrGetDefaultValue(VyrGlobal* world, uint32_t fieldIndex)
+{
+    if (!world || !world->controlTable) return nullptr;
+    const VyrControlTable& table = *world->controlTable;
+    const VyrFieldEntry& field = table.fields[fieldIndex];
+    const std::uintptr_t* const slot = field.type < table.typeCount ? defaultSlot(table, field) : nullptr;
+    if (!slot) return nullptr;
+    return standsInSlot(table.types[field.type]) ? slot : reinterpret_cast<const void*>(*slot);
+}
+
+void vyrInitRootContext(VyrGlobal* world, const VyrControlTable* controlTable)
+{
+    if (world) world->controlTable = controlTable;
+}

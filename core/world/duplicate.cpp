@@ -1,0 +1,106 @@
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <memory>
+#include <new>
+
+#include "core/base/shared_blocks.hpp"
+#include "core/memory/manager_loading.hpp"
+#include "core/world/kind_tables.hpp"
+#include "core/world/life.hpp"
+#include "vyr/exer_table.h"
+#include "vyr/messages.h"
+#include "vyr/settings.h"
+
+namespace vyr {
+namespace {
+
+using LibraryBlock = std::unique_ptr<void, void (*)(void*)>;
+
+// The members that a duplicate takes over as they are.
+void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
+{
+    const auto take = [&](auto... members) { ((copy.*members = source.*members), ...); };
+    take(&VyrGlobal::allocHook, &VyrGlobal::reallocHook, &VyrGlobal::freeHook, &VyrGlobal::libAlloc, &VyrGlobal::libFree);
+    take(&VyrGlobal::mmModule, &VyrGlobal::pointerTable, &VyrGlobal::critSect);
+    take(&VyrGlobal::printStream, &VyrGlobal::traceFile, &VyrGlobal::savedPrintStream);
+    take(&VyrGlobal::printFunc, &VyrGlobal::defaultPrintFunc, &VyrGlobal::userPrint);
+    take(&VyrGlobal::controlTable, &VyrGlobal::objectSets, &VyrGlobal::objectSetFlags);
+    take(&VyrGlobal::traceLimit, &VyrGlobal::blockSize, &VyrGlobal::apiFlags, &VyrGlobal::presetDecFlags);
+    take(&VyrGlobal::compatFlags, &VyrGlobal::dupCopied, &VyrGlobal::dupCopied2);
+    copy.internalFlags =
+        VYR_IF_DUPLICATE | (source.internalFlags & (VYR_IF_OBJSET_READY | VYR_IF_DER_LINKED | VYR_IF_CER_LINKED));
+}
+
+// What the source's block says of a running call, of memory that it owns and of an active memory handle is not the copy's.
+void forgetOwnings(VyrWorldBlock& block)
+{
+    const auto clear = [&](auto... members) { ((block.*members = {}), ...); };
+    clear(&VyrWorldBlock::notes, &VyrWorldBlock::pendingContained, &VyrWorldBlock::compressedInput);
+    clear(&VyrWorldBlock::perReuse, &VyrWorldBlock::perReuseSize, &VyrWorldBlock::perReuseHandle);
+    clear(&VyrWorldBlock::perBufferMode, &VyrWorldBlock::exerScanner);
+    clear(&VyrWorldBlock::nestedCall, &VyrWorldBlock::outerFrames, &VyrWorldBlock::pduOverride);
+    clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared);
+    clear(&VyrWorldBlock::activeMemoryHandle, &VyrWorldBlock::pendingMalloc, &VyrWorldBlock::pendingRealloc,
+          &VyrWorldBlock::pendingFree);
+}
+
+// The linked tables, object sets made at run time and an open trace file serve both worlds from now on.
+bool shareWithCopy(const VyrGlobal& source)
+{
+    const VyrWorldBlock& block = *source.block;
+    const bool ownObjectSets = source.objectSets != source.controlTable->objectSets;
+    std::array<const void*, std::size(kindTables) + 3> things{block.runTimeCopy, source.traceFile,
+                                                              ownObjectSets ? source.objectSets : nullptr};
+    std::ranges::transform(kindTables, things.begin() + 3, [&](auto table) { return block.*table; });
+    return share(things);
+}
+
+int duplicate(VyrGlobal& source, VyrGlobal& copy)
+{
+    if (!source.controlTable || !source.block) return VYR_RC_NO_CONTROL_TABLE;
+    if (source.controlTable->version != VYR_TABLE_VERSION) return VYR_RC_VERSION_MISMATCH;
+
+    LibraryBlock block{source.libAlloc(sizeof(VyrWorldBlock)), source.libFree};
+    if (!block) return VYR_RC_OUT_OF_MEMORY;
+    LibraryBlock namespaces{nullptr, source.libFree};
+    if (source.block->namespaces) {
+        const auto& table = *static_cast<const VyrExerTable*>(source.block->exerTable);
+        const std::size_t size = table.namespaceCount * sizeof(VyrExerNamespace);
+        namespaces.reset(source.libAlloc(size));
+        if (!namespaces) return VYR_RC_OUT_OF_MEMORY;
+        std::memcpy(namespaces.get(), source.block->namespaces, size);
+    }
+    if (!shareWithCopy(source)) return VYR_RC_OUT_OF_MEMORY;
+
+    copyMembers(source, copy);
+    copy.block = new (block.release()) VyrWorldBlock{*source.block};
+    forgetOwnings(*copy.block);
+    copy.block->namespaces = namespaces.release();
+    if (source.block->linkedRulesPtr == &source.block->linkedRules) copy.block->linkedRulesPtr = &copy.block->linkedRules;
+
+    vyrSetEncodingRules(&copy, source.encRules);
+    vyrSetEncodingFlags(&copy, source.encFlags);
+    vyrSetDecodingFlags(&copy, source.decFlags);
+    const VyrWorldBlock& model = *source.block;
+    setUserRoutines(copy, model.activeMemoryHandle ? UserRoutines{model.pendingMalloc, model.pendingFree, model.pendingRealloc}
+                                                   : userRoutines(source));
+    return 0;
+}
+
+} // namespace
+} // namespace vyr
+
+using namespace vyr;
+
+int vyrDupWorld(VyrGlobal* source, VyrGlobal* destination)
+{
+    if (!source || !destination || source == destination) return VYR_RC_BAD_ARGUMENT;
+    clearWorld(*destination, source->userVar);
+    // A world that was ended still knows the library of its manager.
+    if (!source->memMgr) return source->mmModule ? VYR_RC_NO_CONTROL_TABLE : VYR_RC_NO_MEMORY_MANAGER;
+    if (const int code = startManager(*destination, *source->memMgr)) return code;
+    const int code = duplicate(*source, *destination);
+    if (code) endManager(*destination);
+    return code;
+}

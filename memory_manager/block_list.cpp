@@ -1,0 +1,63 @@
+#include "memory_manager/block_list.hpp"
+
+#include <new>
+
+namespace vyr::dmem {
+
+namespace {
+constexpr std::size_t shortSearch = 16;
+}
+
+std::optional<std::size_t> BlockList::removeOlder(const void* address)
+{
+    const std::optional<std::size_t> position = find(address);
+    if (!position) return std::nullopt;
+    const std::size_t size = blocks_[*position].size;
+    blocks_[*position] = blocks_.back();
+    blocks_.pop();
+    if (index_) {
+        index_->erase(address);
+        if (*position < blocks_.size()) note(*position);
+    }
+    return size;
+}
+
+std::optional<std::size_t> BlockList::find(const void* address)
+{
+    if (!index_) {
+        const std::size_t size = blocks_.size();
+        const std::size_t older = size > shortSearch ? size - shortSearch : 0;
+        if (const auto position = search(address, older, size)) return position;
+        if (older == 0) return std::nullopt;
+        buildIndex();
+        if (!index_) return search(address, 0, older);
+    }
+    const auto found = index_->find(address);
+    return found == index_->end() ? std::nullopt : std::optional{found->second};
+}
+
+std::optional<std::size_t> BlockList::search(const void* address, std::size_t first, std::size_t end)
+{
+    while (end-- > first) {
+        if (blocks_[end].address == address) return end;
+    }
+    return std::nullopt;
+}
+
+void BlockList::buildIndex()
+{
+    index_.reset(new (std::nothrow) Index);
+    for (std::size_t position = 0; index_ && position < blocks_.size(); ++position) note(position);
+}
+
+// An index that can't grow is given up: the next deep search is slow, and tries again.
+void BlockList::note(std::size_t position)
+{
+    try {
+        (*index_)[blocks_[position].address] = position;
+    } catch (const std::bad_alloc&) {
+        index_.reset();
+    }
+}
+
+} // namespace vyr::dmem

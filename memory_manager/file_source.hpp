@@ -1,0 +1,41 @@
+// A file that decoders read. What was read ahead and not decoded waits for the next decode.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "memory_manager/growing.hpp"
+#include "platform/file.hpp"
+#include "vyr/world.h"
+
+namespace vyr::dmem {
+
+class FileSource
+{
+public:
+    // Whether the file could be opened. May throw std::bad_alloc.
+    bool open(const char* name);
+    bool close();
+    bool isOpen() const { return static_cast<bool>(file_); }
+    const char* name() const { return name_.c_str(); }
+
+    // Octets that were read and not yet used.
+    std::span<const unsigned char> unread() { return {octets_.data() + used_, octets_.size() - used_}; }
+    void use(std::size_t count) { used_ += count; }
+
+    // Reads until there are as many unread octets in one piece, or the file ends. A block is read at once.
+    void fill(VyrGlobal& world, std::uint64_t count);
+
+    // Octets that come before those of the file, while none are unread. False when there is no memory.
+    bool start(std::span<const unsigned char> octets);
+
+private:
+    platform::File file_;
+    std::string name_;
+    Growing<unsigned char> octets_;
+    std::size_t used_ = 0;
+};
+
+} // namespace vyr::dmem

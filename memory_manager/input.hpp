@@ -1,0 +1,76 @@
+// Decoder input: octets in memory, which are one block, files, which come block by block, and what a hook expanded.
+//
+// A decoder may close its input in the middle, decode a contained value from another one, and open the first again where it
+// left off. Files, and what hooks made, are therefore kept until the call ends.
+#pragma once
+
+#include <cstdint>
+
+#include "memory_manager/compression.hpp"
+#include "memory_manager/file_source.hpp"
+#include "memory_manager/growing.hpp"
+#include "vyr/memory_manager.h"
+
+namespace vyr::dmem {
+
+// Where octets come from that do not simply lie in memory.
+struct Source
+{
+    ~Source();
+
+    const void* opened; // what the input was opened with
+    bool suspended = false;
+
+    FileSource* file = nullptr;
+    bool ownsFile = false; // a marked file; the decoder input file stays open
+
+    Converted made{}; // by a hook, of the whole input
+    Octets rest{};    // in memory, behind what the hook read
+};
+
+struct Input
+{
+    const void* handle;                   // what the decoder knows it by
+    const unsigned char* block = nullptr; // the current one
+    std::uint32_t size = 0;
+    Source* source = nullptr; // nullptr: memory
+};
+
+class Inputs
+{
+public:
+    ~Inputs() { clear(); }
+
+    bool empty() const { return inputs_.empty(); }
+
+    // The open input of a handle; nullptr when there is none, as for octets that a decoder set aside itself.
+    Input* find(const void* handle);
+    // A closed one that can go on.
+    Input* findSuspended(const void* opened, bool made);
+    // Whether an open input holds what a hook made.
+    bool anyMade();
+
+    Input* add(const Input& input) { return inputs_.push(input) ? &inputs_.back() : nullptr; }
+    void drop(Input& input);
+    void clear();
+
+    FileSource decoderFile; // see vyrOpenDecoderInputFile
+
+private:
+    Growing<Input> inputs_;
+};
+
+// Makes the input's next block current. At the end: size 0.
+void advance(VyrGlobal& world, Input& input);
+
+unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length);
+std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position);
+unsigned char* nextInputBlock(VyrGlobal* world, void** handle, std::uint32_t* size);
+
+// segments.cpp
+unsigned char* takeSegment(VyrGlobal* world, void** handle, void** object, std::uint32_t* position, std::uint32_t* count);
+unsigned char* addSegment(VyrGlobal* world, void** handle, void** object, std::uint32_t* position, std::uint32_t* count,
+                          void** state);
+int completeSegment(VyrGlobal* world, void** object);
+
+} // namespace vyr::dmem

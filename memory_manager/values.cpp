@@ -1,0 +1,162 @@
+#include "memory_manager/values.hpp"
+
+#include <algorithm>
+#include <cstring>
+
+#include "memory_manager/failures.hpp"
+#include "memory_manager/manager.hpp"
+#include "memory_manager/objects.hpp"
+#include "vyr/messages.h"
+
+namespace vyr::dmem {
+namespace {
+
+constexpr std::uint64_t aligned(std::uint64_t size)
+{
+    constexpr std::uint64_t alignment = ValueMemory::alignment;
+    return (size + alignment - 1) & ~(alignment - 1);
+}
+
+[[gnu::noinline]] void* outOfMemory(VyrGlobal& world, std::size_t size)
+{
+    fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
+    return nullptr;
+}
+
+// Goes on with a block that is not in the list yet; nullptr: there was no memory for it.
+[[gnu::noinline]] void* list(VyrGlobal& world, std::size_t size, void* block)
+{
+    ValueMemory& value = managerOf(world).value;
+    if (block && value.blocks.add({block, size})) return block;
+    value.room += aligned(size);
+    if (block) managerOf(world).release(&world, block);
+    return outOfMemory(world, size);
+}
+
+void* full(VyrGlobal& world, std::uint64_t space)
+{
+    fail(world, Failure::spaceFull, static_cast<std::int64_t>(space));
+    return nullptr;
+}
+
+// Blocks of no octets, blocks in the caller's area and outside of values, and those that there is no room for.
+[[gnu::noinline]] void* newUnusualBlock(VyrGlobal& world, std::size_t size)
+{
+    ValueMemory& value = managerOf(world).value;
+    if (size == 0) return newValueBlock(world, 1);
+    const std::uint64_t taken = aligned(size);
+    if (taken < size) return outOfMemory(world, size);
+    if (!value.open) {
+        void* const block = managerOf(world).allocate(&world, size);
+        return block ? block : outOfMemory(world, size);
+    }
+    if (!value.area) return full(world, value.limit);
+    if (taken > value.areaRoom) return full(world, std::min<std::uint64_t>(value.limit, value.areaSize));
+    value.areaRoom -= taken;
+    value.free += taken;
+    return value.free - taken;
+}
+
+inline void* newBlock(VyrGlobal& world, std::size_t size)
+{
+    ValueMemory& value = managerOf(world).value;
+    const std::uint64_t taken = aligned(size);
+    if (taken - 1 >= value.room) [[unlikely]] // also no octets, and too many to count: both come to 0 here
+        return newUnusualBlock(world, size);
+    value.room -= taken;
+    void* const block = managerOf(world).allocate(&world, size);
+    const bool isListed = block && managerOf(world).value.blocks.addQuickly({block, size});
+    return isListed ? block : list(world, size, block);
+}
+
+// Frees a block that somebody may keep account of.
+[[gnu::noinline]] void releaseKnown(VyrGlobal& world, void* block)
+{
+    Manager& manager = managerOf(world);
+    if (!block || manager.calls.release(block) || manager.value.isInArea(block)) return;
+    if (const auto size = manager.value.blocks.remove(block)) manager.value.room += aligned(*size);
+    if (!unmark(world, block)) manager.release(&world, block);
+}
+
+// The walk notes what it visits with, and in which table. One that is under way finds both again.
+class WalkState
+{
+public:
+    explicit WalkState(VyrGlobal& world) : world_{world}, callback_{world.walkCallback}, table_{world.walkTable} {}
+    WalkState(const WalkState&) = delete;
+    WalkState& operator=(const WalkState&) = delete;
+    ~WalkState()
+    {
+        world_.walkCallback = callback_;
+        world_.walkTable = table_;
+    }
+
+private:
+    VyrGlobal& world_;
+    decltype(VyrGlobal::walkCallback) callback_;
+    const VyrControlTable* table_;
+};
+
+} // namespace
+
+void* newValueBlock(VyrGlobal& world, std::size_t size) { return newBlock(world, size); }
+void* allocDecoded(VyrGlobal* world, std::size_t size, int) { return newBlock(*world, size); }
+
+// Most blocks are those of complete values, freed while nothing else is going on.
+void release(VyrGlobal& world, void* block)
+{
+    Manager& manager = managerOf(world);
+    const bool known = !manager.calls.empty() || !manager.value.blocks.empty() || manager.value.area || anyMarkedObject();
+    if (known || !block) [[unlikely]]
+        return releaseKnown(world, block);
+    manager.release(&world, block);
+}
+
+void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
+{
+    ValueMemory& value = managerOf(*world).value;
+    value.blocks.clear();
+    value.open = true;
+    value.limit = limit ? *limit : ValueMemory::unlimited;
+    value.area = static_cast<unsigned char*>(area);
+    value.areaSize = area ? size : 0;
+    value.startOver();
+}
+
+std::uint32_t memoryUsed(VyrGlobal* world, void**)
+{
+    ValueMemory& value = managerOf(*world).value;
+    const std::uint64_t used = value.used();
+    value.blocks.clear();
+    value.open = false;
+    value.limit = ValueMemory::unlimited;
+    value.room = 0;
+    return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
+}
+
+void freePartial(VyrGlobal* world, int, void*, const VyrControlTable*)
+{
+    Manager& manager = managerOf(*world);
+    manager.value.blocks.releaseAll([&](const BlockList::Block& block) {
+        if (block.size != 0) {
+            manager.release(world, block.address);
+        } else {
+            unmark(*world, block.address);
+        }
+    });
+    if (manager.value.open) manager.value.startOver();
+}
+
+int freePDU(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table)
+{
+    const WalkState state{*world};
+    return world->walkRoutine ? world->walkRoutine(world, pdu, value, table, releaseBlock) : VYR_RC_SERIOUS_ERROR;
+}
+
+void releaseBlock(VyrGlobal* world, void* block) { release(*world, block); }
+
+void* beginValueWalk(VyrGlobal*, const void* value, std::uint32_t) { return const_cast<void*>(value); }
+void* readHandlePart(VyrGlobal*, const void*, const void* part, std::uint32_t) { return const_cast<void*>(part); }
+void endValueWalk(VyrGlobal*, const void*) {}
+
+} // namespace vyr::dmem

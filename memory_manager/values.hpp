@@ -1,0 +1,74 @@
+// The memory of the value that a call builds.
+//
+// A value block is exactly what the application's routine returned, so the application may free or resize it like its own. What
+// the manager has to know of it stands in a list, which is forgotten when the value is complete.
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+#include "memory_manager/block_list.hpp"
+#include "vyr/memory_manager.h"
+
+namespace vyr::dmem {
+
+struct ValueMemory
+{
+    static constexpr std::uint64_t unlimited = UINT64_MAX;
+    static constexpr std::size_t alignment = 8;
+
+    bool open = false; // a value is being built: from beginDecodeMemory to memoryUsed
+    BlockList blocks;  // of that value, when they come from the application's routine; of size 0: marked objects in it
+
+    // What the value may take. Every block counts as a multiple of 8 octets, which is what it takes in the caller's area.
+    std::uint64_t limit = unlimited;
+
+    // What is left of that for blocks from the application's routine. 0 while blocks are not to come from there or don't count,
+    // so that the usual block costs one test.
+    std::uint64_t room = 0;
+
+    // The caller's area, and what of it is free. It is remembered until the next value begins, for frees inside it to do
+    // nothing.
+    unsigned char* area = nullptr;
+    std::uint32_t areaSize = 0;
+    unsigned char* free = nullptr;
+    std::uint64_t areaRoom = 0;
+
+    void startOver()
+    {
+        const std::size_t skipped = std::min<std::size_t>(-reinterpret_cast<std::uintptr_t>(area) % alignment, areaSize);
+        free = area + skipped;
+        areaRoom = std::min<std::uint64_t>(areaSize - skipped, limit);
+        room = area ? 0 : limit;
+    }
+    std::uint64_t used() const
+    {
+        if (!open) return 0;
+        return area ? static_cast<std::uint64_t>(free - area) / alignment * alignment : limit - room;
+    }
+
+    bool isInArea(const void* block) const
+    {
+        return reinterpret_cast<std::uintptr_t>(block) - reinterpret_cast<std::uintptr_t>(area) < areaSize;
+    }
+};
+
+// A value block whose octets are not set. After a failure outside calls: nullptr.
+void* newValueBlock(VyrGlobal& world, std::size_t size);
+
+// Frees a block of any sort: of a value, of the running call, an encoding, a marked object. NULL is allowed.
+void release(VyrGlobal& world, void* block);
+
+void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit);
+void* allocDecoded(VyrGlobal* world, std::size_t size, int root);
+std::uint32_t memoryUsed(VyrGlobal* world, void** value);
+void freePartial(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table);
+int freePDU(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table);
+void releaseBlock(VyrGlobal* world, void* block); // freeDeferred, freeBuf and vyrFreeMemory
+
+void* beginValueWalk(VyrGlobal* world, const void* value, std::uint32_t size);
+void* readHandlePart(VyrGlobal* world, const void* base, const void* part, std::uint32_t size);
+void endValueWalk(VyrGlobal* world, const void* value);
+
+} // namespace vyr::dmem

@@ -1,0 +1,124 @@
+#include "streams/compression/zlib.hpp"
+
+#include <atomic>
+
+#include "core/base/errors.hpp"
+#include "platform/libraries.hpp"
+#include "vyr/memory.h"
+#include "vyr/messages.h"
+
+namespace vyr {
+namespace {
+
+// zlib's record and codes, declared here so that nobody needs its headers to build vyr. zlib itself holds the size of the
+// record and the first digit of the version against its own.
+struct ZStream
+{
+    const unsigned char* input;
+    unsigned inputLeft;
+    unsigned long inputTaken;
+    unsigned char* output;
+    unsigned outputLeft;
+    unsigned long outputMade;
+    const char* message;
+    void* state;
+    void* (*allocate)(void* world, unsigned items, unsigned size);
+    void (*release)(void* world, void* block);
+    void* world;
+    int dataType;
+    unsigned long checksum;
+    unsigned long reserved;
+};
+
+constexpr char version[] = "1.2.5";
+constexpr int allAtOnce = 4;   // Z_FINISH
+constexpr int streamEnded = 1; // Z_STREAM_END
+constexpr int roomTooSmall = -5;
+constexpr int defaultLevel = -1;
+
+using Step = int (*)(ZStream*, int);
+using End = int (*)(ZStream*);
+using CompressStart = int (*)(ZStream*, int level, const char* version, int size);
+using ExpandStart = int (*)(ZStream*, const char* version, int size);
+
+void* allocate(void* world, unsigned items, unsigned size)
+{
+    const std::uint64_t octets = std::uint64_t{items} * size;
+    if (!world || octets == 0 || octets > SIZE_MAX) return nullptr;
+    return vyrMalloc(static_cast<VyrGlobal*>(world), static_cast<std::size_t>(octets));
+}
+
+void release(void* world, void* block) { vyrFree(static_cast<VyrGlobal*>(world), block); }
+
+ZStream streamFor(VyrGlobal* world, unsigned char* output, std::uint32_t room, const unsigned char* input, std::uint32_t length)
+{
+    return {.input = input,
+            .inputLeft = length,
+            .output = output,
+            .outputLeft = room,
+            .allocate = allocate,
+            .release = release,
+            .world = world};
+}
+
+template <class Function>
+Function find(const char* name)
+{
+    return reinterpret_cast<Function>(platform::findSymbol(loadZlib(), name));
+}
+
+// Whatever a hook answers, the memory manager ends the call with code 115. For a missing library there is a better one.
+int refuseWithoutZlib(VyrGlobal& world)
+{
+    if (!world.errorRoutine) return VYR_RC_NO_ZLIB;
+    refuse(world, world.decoding ? 'D' : 'E', Row::compressionFailed, int{VYR_RC_NO_ZLIB});
+    unwind(VYR_RC_NO_ZLIB);
+}
+
+// One step does the whole work.
+int finish(ZStream& stream, Step step, End end, std::uint32_t& outputLength)
+{
+    const int result = step(&stream, allAtOnce);
+    const int ended = end(&stream);
+    if (result != streamEnded) return result == 0 ? roomTooSmall : result;
+    outputLength = static_cast<std::uint32_t>(stream.outputMade);
+    return ended;
+}
+
+} // namespace
+
+void* (*loadZlib)() = [] {
+    static std::atomic<void*> library;
+    if (!library) library = platform::loadLibrary("zlib1.dll");
+    return library.load();
+};
+
+int zlibCompress(VyrGlobal* world, unsigned char* output, std::uint32_t* outputLength, const unsigned char* input,
+                 std::uint32_t inputLength, std::uintptr_t* level)
+{
+    if (!world || !input || !output || !outputLength) return VYR_RC_BAD_ARGUMENT;
+    const auto start = find<CompressStart>("deflateInit_");
+    const auto step = find<Step>("deflate");
+    const auto end = find<End>("deflateEnd");
+    if (!start || !step || !end) return refuseWithoutZlib(*world);
+
+    ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
+    const int code = start(&stream, level ? static_cast<int>(*level) : defaultLevel, version, sizeof stream);
+    return code ? code : finish(stream, step, end, *outputLength);
+}
+
+int zlibExpand(VyrGlobal* world, unsigned char* output, std::uint32_t* outputLength, const unsigned char* input,
+               std::uint32_t inputLength, std::uintptr_t*)
+{
+    if (!world || !input || !output || !outputLength) return VYR_RC_BAD_ARGUMENT;
+    const auto start = find<ExpandStart>("inflateInit_");
+    const auto step = find<Step>("inflate");
+    const auto end = find<End>("inflateEnd");
+    if (!start || !step || !end) return refuseWithoutZlib(*world);
+
+    ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
+    const int code = start(&stream, version, sizeof stream);
+    return code ? code : finish(stream, step, end, *outputLength);
+}
+
+} // namespace vyr
