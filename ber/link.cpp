@@ -10,8 +10,8 @@ using namespace vyr;
 
 void vyrLinkBer(VyrGlobal* world)
 {
-    vyrOpenTypeDecoders.ber = vyrBerDecodeOpenTypeValue;
-    vyrTracePrinters[static_cast<int>(RulesFamily::ber)] = ber::printBerTrace;
+    publish(vyrOpenTypeDecoders.ber, vyrBerDecodeOpenTypeValue);
+    publish(vyrTracePrinters[static_cast<int>(RulesFamily::ber)], ber::printBerTrace);
     if (!world || !world->block) return;
     world->block->berEncode = vyrBerEncodePDU;
     world->block->berDecode = vyrBerDecodePDU;
@@ -19,7 +19,7 @@ void vyrLinkBer(VyrGlobal* world)
 
 void vyrLinkBerReal(VyrGlobal* world)
 {
-    pointerTbl.berRealEncode = reinterpret_cast<VyrRoutine>(ber::EncodeReal{encodeReal});
-    pointerTbl.berRealDecode = reinterpret_cast<VyrRoutine>(ber::DecodeReal{decodeReal});
+    publish(pointerTbl.berRealEncode, reinterpret_cast<VyrRoutine>(ber::EncodeReal{encodeReal}));
+    publish(pointerTbl.berRealDecode, reinterpret_cast<VyrRoutine>(ber::DecodeReal{decodeReal}));
     linkRealServices(world);
 }

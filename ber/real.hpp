@@ -5,6 +5,7 @@
 #include <span>
 
 #include "core/base/errors.hpp"
+#include "core/base/globals.hpp"
 #include "values/real/contents.hpp"
 #include "vyr/link.h"
 
@@ -15,13 +16,13 @@ using DecodeReal = RealContents (*)(VyrGlobal& world, std::span<const std::uint8
 
 inline EncodeReal realEncoder(VyrGlobal& world)
 {
-    if (!pointerTbl.berRealEncode) raise(world, Row::realNotLinked);
+    if (!published(pointerTbl.berRealEncode)) raise(world, Row::realNotLinked);
     return reinterpret_cast<EncodeReal>(pointerTbl.berRealEncode);
 }
 
 inline DecodeReal realDecoder(VyrGlobal& world)
 {
-    if (!pointerTbl.berRealDecode) raise(world, Row::realNotLinked);
+    if (!published(pointerTbl.berRealDecode)) raise(world, Row::realNotLinked);
     return reinterpret_cast<DecodeReal>(pointerTbl.berRealDecode);
 }
 

@@ -1,5 +1,6 @@
 #include "coder/check_constraints.hpp"
 
+#include "core/base/globals.hpp"
 #include "core/base/undo.hpp"
 #include "vyr/link.h"
 
@@ -8,7 +9,7 @@ namespace vyr {
 void checkConstraints(Call& call, int pdu, const void* value)
 {
     VyrGlobal& world = call.world;
-    const VyrConstraintEntry constrain = pointerTbl.constrain ? pointerTbl.constrain : world.block->constraintEntry;
+    const VyrConstraintEntry constrain = published(pointerTbl.constrain) ? pointerTbl.constrain : world.block->constraintEntry;
     if (call.nested || (call.flags & NOCONSTRAIN) || !constrain) return;
     if (!(world.controlTable->flags & VYR_TABLE_CONSTRAINTS)) return;
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION};

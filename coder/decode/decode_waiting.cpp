@@ -22,9 +22,9 @@ OpenTypeDecoder directDecoder(const VyrGlobal& world, const WaitingOpenType& ope
     switch (openType.rules) {
         case VYR_BER:
         case VYR_DER:
-        case VYR_CER: return vyrOpenTypeDecoders.ber;
+        case VYR_CER: return published(vyrOpenTypeDecoders.ber);
         case VYR_PER_ALIGNED:
-        case VYR_PER_UNALIGNED: return vyrOpenTypeDecoders.per;
+        case VYR_PER_UNALIGNED: return published(vyrOpenTypeDecoders.per);
         default: return nullptr;
     }
 }

@@ -11,7 +11,7 @@ namespace {
 
 TracePrinter printerFor(std::uint32_t rules)
 {
-    const auto of = [](RulesFamily family) { return vyrTracePrinters[static_cast<int>(family)]; };
+    const auto of = [](RulesFamily family) { return published(vyrTracePrinters[static_cast<int>(family)]); };
     switch (rules) {
         case VYR_BER:
         case VYR_DER:

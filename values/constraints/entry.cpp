@@ -199,8 +199,8 @@ int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
 
 void vyrLinkConstraint(VyrGlobal* world)
 {
-    pointerTbl.constrain = vyrConstrain;
-    pointerTbl.compareObjects = vyrCmpObjects;
+    publish(pointerTbl.constrain, vyrConstrain);
+    publish(pointerTbl.compareObjects, vyrCmpObjects);
     world->block->constraintEntry = vyrConstrain;
     world->block->freeScopeStack = vyrFreeScopeStack;
 }
@@ -208,7 +208,7 @@ void vyrLinkConstraintKestrinAware8(VyrGlobal* world) { vyrLinkConstraint(world)
 
 void vyrLinkUserConstraint(VyrGlobal* world)
 {
-    vyrUserConstraintHook = vyrUserConstraintEntry;
+    publish(vyrUserConstraintHook, vyrUserConstraintEntry);
     world->block->constraintEntry = vyrUserConstraintEntry;
     world->block->freeScopeStack = vyrFreeScopeStack;
 }

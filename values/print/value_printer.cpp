@@ -3,6 +3,7 @@
 #include <array>
 #include <utility>
 
+#include "core/base/globals.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/model/contents.hpp"
@@ -137,7 +138,7 @@ void ValuePrinter::printNumber(const Value& number)
 
 void ValuePrinter::printReal(const Value& real)
 {
-    if (!pointerTbl.printReal) {
+    if (!published(pointerTbl.printReal)) {
         out_ << "<REAL code not linked>";
         return;
     }

@@ -1,11 +1,12 @@
 #include "values/real/link.hpp"
 
+#include "core/base/globals.hpp"
 #include "vyr/constraints.h"
 #include "vyr/real.h"
 
 void vyr::linkRealServices(VyrGlobal* world)
 {
-    pointerTbl.printReal = vyrPrintReal;
+    publish(pointerTbl.printReal, vyrPrintReal);
     if (!world || !world->block) return;
     world->block->realDisplay = GetDisplayValueOfFloatType;
     world->block->realFormatter = sprintfDouble;
