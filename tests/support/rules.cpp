@@ -1,0 +1,114 @@
+#include "tests/support/rules.hpp"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "core/table/kind.hpp"
+#include "tests/support/rules_links.hpp"
+
+namespace vyr::test {
+namespace {
+
+using enum Rules::Trait;
+
+bool isSegmented(const VyrTypeEntry& type)
+{
+    return type.kind >= VYR_KIND_OCTET_STRING_LINK_UNBND && type.kind <= VYR_KIND_ANY_DLINK;
+}
+
+bool isDeferred(const VyrTypeEntry& type)
+{
+    return type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B;
+}
+
+bool berServes(const VyrTypeEntry& type) { return type.kind != VYR_KIND_ANY_VARYING; }
+bool perServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
+bool oerServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
+bool xmlServes(const VyrTypeEntry& type) { return !isSegmented(type) && type.kind != VYR_KIND_ANY_VARYING; }
+
+constexpr unsigned binary = refusesAnyCut | countsOctets | fillsBuffer;
+constexpr unsigned berTraits = binary | knowsLength | hasTags | decodesWaiting;
+constexpr unsigned perTraits = binary | knowsLength | decodesWaiting;
+constexpr unsigned xmlTraits = isXml | decodesWaiting;
+
+const std::vector<Rules>& rows()
+{
+    static const std::vector<Rules::Difference> ofBer = {};
+
+    static const std::vector<Rules::Difference> ofCanonicalBer = {};
+
+    static const std::vector<Rules::Difference> ofPer = {};
+
+    static const std::vector<Rules::Difference> ofOer = {};
+
+    static const std::vector<Rules::Difference> ofXer = {};
+
+    static const std::vector<Rules::Difference> ofExer = {};
+
+    static const std::vector<Rules> table = {
+        {"BER", VYR_BER, DEFINITE, berTraits, linkBer, berServes, ofBer},
+        {"BER-indefinite", VYR_BER, INDEFINITE, berTraits, linkBer, berServes, ofBer},
+        {"DER", VYR_DER, 0, berTraits, linkBer, berServes, ofCanonicalBer},
+        {"CER", VYR_CER, 0, berTraits, linkBer, berServes, ofCanonicalBer},
+
+        {"PER", VYR_PER_ALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
+        {"UPER", VYR_PER_UNALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
+
+        {"OER", VYR_OER, 0, binary, linkOer, oerServes, ofOer, false},
+
+        {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
+        {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
+
+        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits | encodesOnly, nullptr, xmlServes, ofExer, false},
+    };
+    return table;
+}
+
+bool servesParts(const Rules& rules, const VyrControlTable& table, const VyrTypeEntry& type, std::set<const void*>& seen)
+{
+    if (!seen.insert(&type).second) return true;
+    if (!rules.serves(type)) return false;
+    const auto serves = [&](std::uint16_t index) { return servesParts(rules, table, table.types[index], seen); };
+    const KindInfo& kind = kindInfo(type);
+    if (kind.isList()) return serves(type.index);
+    if (kind.family != Family::structure && kind.family != Family::choice && kind.family != Family::containing) return true;
+    const VyrFieldEntry* const fields = table.fields + type.index;
+    return std::all_of(fields, fields + type.count, [&](const VyrFieldEntry& field) { return serves(field.type); });
+}
+
+} // namespace
+
+const std::vector<const Rules*>& allRules()
+{
+    static const std::vector<const Rules*> ready = [] {
+        std::vector<const Rules*> some;
+        for (const Rules& rules : rows())
+            if (rules.isReady) some.push_back(&rules);
+        return some;
+    }();
+    return ready;
+}
+
+const Rules& rulesNamed(std::string_view name)
+{
+    for (const Rules& rules : rows())
+        if (rules.name == name) return rules;
+    cannot("no rules are called " + std::string{name});
+}
+
+LinkFunction linkOf(const Rules& rules, TableBuilder& types)
+{
+    return [&rules, &types](VyrGlobal* world) {
+        if (rules.link != linkBer) linkBer(world, types);
+        rules.link(world, types);
+    };
+}
+
+bool servesWhole(const Rules& rules, const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    std::set<const void*> seen;
+    return servesParts(rules, table, type, seen);
+}
+
+} // namespace vyr::test

@@ -1,0 +1,210 @@
+#include "tests/support/rules_links.hpp"
+
+#include <dlfcn.h>
+
+#include <string>
+#include <vector>
+
+#include "vyrapi.h"
+
+namespace vyr::test {
+namespace {
+
+// Routines are found by name: one column of names then serves an encoder and a decoder. What the library lacks is left out,
+// and its values fail as they would in an application that did not link it.
+template <class Function>
+Function* exported(const std::string& name)
+{
+    return reinterpret_cast<Function*>(dlsym(RTLD_DEFAULT, name.c_str()));
+}
+
+// The two arrays that a link function takes.
+class RoutineList
+{
+public:
+    void add(std::uint32_t slot, const std::string& name)
+    {
+        const VyrRoutine routine = exported<void()>(name);
+        if (!routine) return;
+        slots_.push_back(slot);
+        routines_.push_back(routine);
+    }
+
+    void link(VyrGlobal* world, const char* function) const
+    {
+        using Link = void(VyrGlobal*, std::uint16_t, const std::uint32_t*, const VyrRoutine*);
+        if (Link* const link = exported<Link>(function))
+            link(world, static_cast<std::uint16_t>(slots_.size()), slots_.data(), routines_.data());
+    }
+
+private:
+    std::vector<std::uint32_t> slots_;
+    std::vector<VyrRoutine> routines_;
+};
+
+// ---- OER and XER: a routine for each kind ----
+
+// Without their prefixes; nullptr: none.
+struct KindRoutines
+{
+    std::vector<std::uint32_t> kinds;
+    const char *oerEncode, *oerDecode, *xerEncode, *xerDecode;
+};
+
+const std::vector<KindRoutines>& kindRoutines()
+{
+    static const std::vector<KindRoutines> rows = {
+        {{VYR_KIND_INTEGER, VYR_KIND_INTEGER_UNSIGNED}, "int", "int", "int", "int"},
+        {{VYR_KIND_HUGE_INTEGER}, "huge_int", "huge_int", "huge_int", "huge_int"},
+        {{VYR_KIND_NULL}, "null", "null", nullptr, "null"},
+        {{VYR_KIND_BOOLEAN}, "bool", "bool", "bool", "bool"},
+        {{VYR_KIND_ENUMERATED, VYR_KIND_ENUMERATED_UNSIGNED}, "enum", "enum", "enum", "enum"},
+        {{VYR_KIND_REAL}, "real", "real", "real", "real"},
+        {{VYR_KIND_REAL_DECIMAL}, "char_real", "char_real", "char_real", "char_real"},
+        {{VYR_KIND_REAL_MIXED}, "mixed_real", "mixed_real", "mixed_real", "mixed_real"},
+        {{VYR_KIND_BIT_STRING_INT, VYR_KIND_BIT_STRING_PAD}, "pad_bit", "pad_bit", "pad_bit", "unbnd_bit"},
+        {{VYR_KIND_BIT_STRING_UNBND, VYR_KIND_BIT_STRING_VARYING}, "unbnd_bit", "unbnd_bit", "unbnd_bit", "unbnd_bit"},
+        {{VYR_KIND_OCTET_STRING_UNBND, VYR_KIND_OCTET_STRING_VARYING},
+         "unbnd_octet",
+         "unbnd_octet",
+         "unbnd_octet",
+         "unbnd_bit"},
+        {{VYR_KIND_ANY_UNBND}, "unbnd_octet", "unbnd_octet", "unbnd_any", "opentype"},
+        {{VYR_KIND_ANY_VARYING}, "unbnd_octet", "unbnd_octet", nullptr, nullptr},
+        {{VYR_KIND_CHAR_STRING_PAD}, "pad_char", "pad_char", "pad_char", "pad_char"},
+        {{VYR_KIND_CHAR_STRING_VARYING}, "unbnd_char", "nlltrm_char", "unbnd_char", "nlltrm_char"},
+        {{VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME}, "nlltrm_char", "nlltrm_char", "nlltrm_char", "nlltrm_char"},
+        {{VYR_KIND_CHAR_STRING_UNBND}, "unbnd_char", "unbnd_char", "unbnd_char", "unbnd_char"},
+        {{VYR_KIND_BMP_STRING, VYR_KIND_UNIVERSAL_STRING}, "4byte_char", "4byte_char", "4byte_char", "4byte_char"},
+        {{VYR_KIND_UTCTIME, VYR_KIND_GENERALIZEDTIME}, "utc_time", "utc_time", "utc_time", "utc_time"},
+        {{VYR_KIND_OBJID_ARRAY}, "unbnd_objid", "array_objid", "unbnd_objid", "array_objid"},
+        {{VYR_KIND_OBJID_LINK}, "link_objid", "link_objid", "link_objid", "link_objid"},
+        {{VYR_KIND_OBJID_UNBND}, "unbnd_objid", "unbnd_objid", "unbnd_objid", "unbnd_objid"},
+        {{VYR_KIND_OBJID_ENCODED, VYR_KIND_RELATIVE_OID_ENCODED},
+         "encoded_objid",
+         "encoded_objid",
+         "encoded_objid",
+         "encoded_objid"},
+        {{VYR_KIND_SET, VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING}, "seq", "seq", "seq", "seq"},
+        {{VYR_KIND_CHOICE}, "choice", "choice", "choice", "choice"},
+        {{VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY}, "array_seqof", "array_seqof", "unbnd_seqof", "unbnd_seqof"},
+        {{VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND}, "unbnd_seqof", "unbnd_seqof", "unbnd_seqof", "unbnd_seqof"},
+        {{VYR_KIND_SET_OF_LINK, VYR_KIND_SEQUENCE_OF_LINK}, "link_seqof", "link_seqof", "link_seqof", "link_seqof"},
+        {{VYR_KIND_SET_OF_DLINK, VYR_KIND_SEQUENCE_OF_DLINK, VYR_KIND_SET_OF_DLINK_HDR, VYR_KIND_SEQUENCE_OF_DLINK_HDR},
+         "link_seqof",
+         "link_seqof",
+         "dlink_seqof",
+         "dlink_seqof"},
+        {{VYR_KIND_OPEN_TYPE}, "opentype", "opentype", "opentype", "opentype"},
+        {{VYR_KIND_OPEN_TYPE_REF_A, VYR_KIND_OPEN_TYPE_REF_B}, nullptr, nullptr, "defer", "opentype"},
+        {{VYR_KIND_CONTAINING}, "containing", "containing", "containing", "containing"},
+    };
+    return rows;
+}
+
+RoutineList routinesByKind(const std::string& prefix, const char* KindRoutines::*column)
+{
+    RoutineList list;
+    for (const KindRoutines& row : kindRoutines())
+        for (const std::uint32_t kind : row.kinds)
+            if (row.*column) list.add(kind, prefix + row.*column);
+    return list;
+}
+
+// ---- PER: a routine for each setting of the time types (X.691 32) ----
+
+constexpr const char* timeSettings[] = {"mixed",
+                                        "century",
+                                        "any_century",
+                                        "year",
+                                        "any_year",
+                                        "year_month",
+                                        "any_year_month",
+                                        "date",
+                                        "any_date",
+                                        "year_day",
+                                        "any_year_day",
+                                        "year_week",
+                                        "any_year_week",
+                                        "year_week_day",
+                                        "any_year_week_day",
+                                        "hours",
+                                        "hours_utc",
+                                        "hours_and_diff",
+                                        "minutes",
+                                        "minutes_utc",
+                                        "minutes_and_diff",
+                                        "time_of_day",
+                                        "time_of_day_utc",
+                                        "time_of_day_and_diff",
+                                        "hours_and_fraction",
+                                        "hours_utc_and_fraction",
+                                        "hours_and_diff_and_fraction",
+                                        "minutes_and_fraction",
+                                        "minutes_utc_and_fraction",
+                                        "minutes_and_diff_and_fraction",
+                                        "time_of_day_and_fraction",
+                                        "time_of_day_utc_and_fraction",
+                                        "time_of_day_and_diff_and_fraction",
+                                        "date_time",
+                                        "start_end_date_interval",
+                                        "start_end_time_interval",
+                                        "start_end_date_time_interval",
+                                        "duration_interval",
+                                        "start_date_duration_interval",
+                                        "start_time_duration_interval",
+                                        "start_date_time_duration_interval",
+                                        "duration_end_date_interval",
+                                        "duration_end_time_interval",
+                                        "duration_end_date_time_interval"};
+
+RoutineList routinesBySetting(const std::string& prefix)
+{
+    constexpr std::uint32_t intervals = 10; // the last ones; behind them they recur
+    constexpr auto count = static_cast<std::uint32_t>(std::size(timeSettings));
+    RoutineList list;
+    for (std::uint32_t slot = 0; slot < count; ++slot) {
+        list.add(slot, prefix + timeSettings[slot]);
+        if (slot >= count - intervals) list.add(slot + intervals, prefix + "rec_" + timeSettings[slot]);
+    }
+    return list;
+}
+
+} // namespace
+
+void linkBer(VyrGlobal* world, TableBuilder&)
+{
+    vyrLinkBer(world);
+    vyrLinkDer(world);
+    vyrLinkCer(world);
+    vyrLinkBerReal(world);
+}
+
+void linkPer(VyrGlobal* world, TableBuilder&)
+{
+    static const RoutineList encoders = routinesBySetting("_vyr_ept_"), decoders = routinesBySetting("_vyr_dpt_");
+    for (const char* const name : {"vyrLinkPer", "vyrLinkPerReal"})
+        if (const auto link = exported<void(VyrGlobal*)>(name)) link(world);
+    encoders.link(world, "vyrLink_EPerTime");
+    decoders.link(world, "vyrLink_DPerTime");
+}
+
+void linkOer(VyrGlobal* world, TableBuilder&)
+{
+    static const RoutineList encoders = routinesByKind("_vyr_eo_", &KindRoutines::oerEncode);
+    static const RoutineList decoders = routinesByKind("_vyr_do_", &KindRoutines::oerDecode);
+    encoders.link(world, "vyrLinkEOer");
+    decoders.link(world, "vyrLinkDOer");
+    vyrLinkOerReal(world);
+}
+
+void linkXer(VyrGlobal* world, TableBuilder&)
+{
+    static const RoutineList encoders = routinesByKind("_vyr_ex_", &KindRoutines::xerEncode);
+    static const RoutineList decoders = routinesByKind("_vyr_dx_", &KindRoutines::xerDecode);
+    encoders.link(world, "vyrLinkEXer");
+    decoders.link(world, "vyrLinkDXer");
+    vyrLinkXerReal(world);
+}
+
+} // namespace vyr::test
