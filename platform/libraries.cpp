@@ -2,6 +2,9 @@
 
 #include <dlfcn.h>
 
+#include <climits>
+#include <cstdlib>
+#include <cstring>
 #include <new>
 #include <string>
 
@@ -16,21 +19,29 @@ struct FileName
 
 // The libraries that vyr itself asks for.
 constexpr FileName knownFiles[] = {
-    {"vyrdmem.dll", "libvyrdmem.so"},
-    {"zlib1.dll", "libz.so.1"},
+    {"vyrdmem.dll", "libvyrdmem.so"}, {"vyrfmem.dll", "libvyrfmem.so"}, {"vyrsmem.dll", "libvyrsmem.so"},
+    {"vyromem.dll", "libvyromem.so"}, {"vyrpmem.dll", "libvyrpmem.so"}, {"zlib1.dll", "libz.so.1"},
 };
 
 void* open(const std::string& file) { return dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL); }
 
-// A file beside the library (or the program) that this code is part of.
-void* openBeside(const std::string& file)
+// The folder of the library (or the program) that this code is part of, with its last slash; empty when it is not known.
+const char* findOwnFolder()
 {
+    static char path[PATH_MAX];
     Dl_info self;
-    if (!dladdr(reinterpret_cast<const void*>(&openBeside), &self) || !self.dli_fname) return nullptr;
-    const std::string_view path{self.dli_fname};
-    const auto slash = path.rfind('/');
-    return slash == path.npos ? nullptr : open(std::string{path.substr(0, slash + 1)} + file);
+    if (!dladdr(reinterpret_cast<const void*>(&findOwnFolder), &self) || !self.dli_fname) return "";
+    if (!std::strchr(self.dli_fname, '/') || !realpath(self.dli_fname, path)) return "";
+    std::strrchr(path, '/')[1] = '\0';
+    return path;
 }
+
+// The loader may know the library by a relative path, which means something else once the program has changed its working
+// directory. So it is resolved at load time, before the program's own constructors.
+const char* ownFolder = "";
+[[gnu::constructor(101)]] void noteOwnFolder() { ownFolder = findOwnFolder(); }
+
+void* openBeside(const std::string& file) { return *ownFolder ? open(ownFolder + file) : nullptr; }
 
 } // namespace
 

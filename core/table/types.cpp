@@ -6,7 +6,7 @@ namespace vyr {
 
 EnumTable enumTable(const VyrControlTable& table, const VyrTypeEntry& type)
 {
-    if (type.index == 0) return {};
+    if (!table.values) return {};
     const std::uintptr_t* slot = table.values + type.index;
     const auto read = [&] {
         const auto count = static_cast<std::uint32_t>(slot[0]);

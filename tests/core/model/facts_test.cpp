@@ -45,6 +45,16 @@ TEST_F(Facts, Enumerators)
     EXPECT_TRUE(closed.extension.values.empty());
 }
 
+// For named numbers and bits, index 0 means none. An ENUMERATED always has a table, and the first slot may hold it.
+TEST_F(Facts, EnumeratorsInTheFirstSlot)
+{
+    VyrTypeEntry entry = types.entry(types.enumerated({{"red", 0}, {"green", 5}}).as<std::int32_t>());
+    VyrControlTable table = types.table();
+    table.values += std::exchange(entry.index, 0);
+    const auto values = enumTable(table, entry).root.values;
+    EXPECT_EQ(std::vector(values.begin(), values.end()), (std::vector{0, 5}));
+}
+
 TEST_F(Facts, OpenTypesInEitherLayout)
 {
     std::uint8_t encoding[3]{};

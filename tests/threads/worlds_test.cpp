@@ -1,0 +1,114 @@
+// Worlds on several threads. Races show under ThreadSanitizer: scripts/test tsan.
+#include <gtest/gtest.h>
+
+#include <latch>
+#include <thread>
+
+#include "tests/support/world.hpp"
+
+namespace vyr::test {
+namespace {
+
+constexpr int threads = 4;
+
+struct Reading
+{
+    std::int32_t number;
+    Contained<double> value;
+};
+
+// Reading ::= SEQUENCE { number INTEGER (0..100), value OCTET STRING (CONTAINING REAL) }
+void describeReading(TableBuilder& t)
+{
+    t.flags(VYR_TABLE_CONSTRAINTS);
+    const Type value = t.containing(t.octetString(), t.real().as<double>());
+    t.pdu(t.sequence<Reading>(
+        "Reading", {t.field("number", t.integer().range(0, 100), &Reading::number), t.field("value", value, &Reading::value)}));
+}
+
+// Every link function that fills a library-wide slot belongs here.
+const std::vector<LinkFunction> allLinks = {vyrLinkBer, vyrLinkDer, vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint};
+
+void sideBySide(const std::function<void(int thread)>& work)
+{
+    std::latch start{threads};
+    std::vector<std::jthread> running;
+    for (int thread = 0; thread < threads; ++thread) {
+        running.emplace_back([&, thread] {
+            start.arrive_and_wait();
+            work(thread);
+        });
+    }
+}
+
+void useWorld(VyrGlobal& world, int pdu)
+{
+    double half = 0.5;
+    const Reading reading{7, {{}, &half}};
+    VyrBuf encoding{};
+    vyrSetEncodingRules(&world, VYR_DER);
+    ASSERT_EQ(vyrEncode(&world, pdu, &reading, &encoding), 0) << vyrGetErrMsg(&world);
+    EXPECT_EQ(Octets(encoding.value, encoding.length), hex("30 0A 02 01 07 04 05 09 03 80 FF 01"));
+    void* decoded = nullptr;
+    EXPECT_EQ(vyrDecode(&world, &pdu, &encoding, &decoded), 0) << vyrGetErrMsg(&world);
+    world.printStream = nullptr;
+    EXPECT_EQ(vyrPrintPDU(&world, pdu, decoded), 0);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &reading, decoded), 0);
+    vyrFreePDU(&world, pdu, decoded);
+    vyrFreeBuf(&world, encoding.value);
+}
+
+TEST(Threads, StartWorldsOfOneTable)
+{
+    TableBuilder types;
+    describeReading(types);
+    const VyrControlTable& table = types.table(allLinks);
+    sideBySide([&](int) {
+        for (int round = 0; round < 5; ++round) {
+            VyrGlobal world;
+            ASSERT_EQ(vyrinit(&world, &table), 0);
+            vyrSetFlags(&world, round % 2 ? VYR_TRAP_ACCESS_VIOLATIONS : 0);
+            useWorld(world, types.pduNumber(shapeOf<Reading>));
+            vyrterm(&world);
+        }
+    });
+}
+
+// The coder and the printer look for the checker and for REAL's routines, whether their own world has linked them or not.
+TEST(Threads, WorkWhileAnotherLinksMore)
+{
+    TableBuilder types;
+    describeReading(types);
+    World plain(types, vyrLinkBer);
+    plain.printStream = nullptr;
+    const VyrControlTable& table = types.table(allLinks);
+    sideBySide([&](int thread) {
+        if (thread == 0) {
+            double half = 0.5;
+            vyrPrintPDU(&plain, types.pduNumber(shapeOf<double>), &half);
+            plain.encode(VYR_BER, half);
+            return;
+        }
+        VyrGlobal world;
+        ASSERT_EQ(vyrinit(&world, &table), 0);
+        vyrterm(&world);
+    });
+}
+
+TEST(Threads, UseAndEndDuplicates)
+{
+    TableBuilder types;
+    describeReading(types);
+    VyrGlobal duplicates[threads];
+    {
+        World source(types, allLinks);
+        for (VyrGlobal& duplicate : duplicates) ASSERT_EQ(vyrDupWorld(&source, &duplicate), 0);
+    }
+    sideBySide([&](int thread) {
+        useWorld(duplicates[thread], types.pduNumber(shapeOf<Reading>));
+        vyrterm(&duplicates[thread]);
+    });
+}
+
+} // namespace
+} // namespace vyr::test
