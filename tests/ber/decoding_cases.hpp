@@ -17,14 +17,10 @@
 #include <utility>
 #include <vector>
 
+#include "tests/support/answers.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
-
-// What a decode gives: a value as its DER encoding, or a code and a message. Leaves other rules and encoding flags in the
-// world.
-std::string answer(World& world, int pdu, const Octets& input);
-std::vector<std::string> answersToDamaged(World& world, int pdu, const Octets& input);
 
 class DecodingCases
 {

@@ -1,6 +1,5 @@
 #include "tests/support/rules.hpp"
 
-#include <algorithm>
 #include <set>
 #include <string>
 
@@ -28,9 +27,9 @@ bool oerServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDefer
 bool xmlServes(const VyrTypeEntry& type) { return !isSegmented(type) && type.kind != VYR_KIND_ANY_VARYING; }
 
 constexpr unsigned binary = refusesAnyCut | countsOctets | fillsBuffer;
-constexpr unsigned berTraits = binary | knowsLength | hasTags | decodesWaiting;
-constexpr unsigned perTraits = binary | knowsLength | decodesWaiting;
-constexpr unsigned xmlTraits = isXml | decodesWaiting;
+constexpr unsigned berTraits = binary | knowsLength | hasTags | decodesWaiting | containsOtherRules;
+constexpr unsigned perTraits = binary | knowsLength | decodesWaiting | containsOtherRules;
+constexpr unsigned xmlTraits = isXml | decodesWaiting | containsOtherRules;
 
 const std::vector<Rules>& rows()
 {
@@ -65,18 +64,6 @@ const std::vector<Rules>& rows()
     return table;
 }
 
-bool servesParts(const Rules& rules, const VyrControlTable& table, const VyrTypeEntry& type, std::set<const void*>& seen)
-{
-    if (!seen.insert(&type).second) return true;
-    if (!rules.serves(type)) return false;
-    const auto serves = [&](std::uint16_t index) { return servesParts(rules, table, table.types[index], seen); };
-    const KindInfo& kind = kindInfo(type);
-    if (kind.isList()) return serves(type.index);
-    if (kind.family != Family::structure && kind.family != Family::choice && kind.family != Family::containing) return true;
-    const VyrFieldEntry* const fields = table.fields + type.index;
-    return std::all_of(fields, fields + type.count, [&](const VyrFieldEntry& field) { return serves(field.type); });
-}
-
 } // namespace
 
 const std::vector<const Rules*>& allRules()
@@ -105,10 +92,23 @@ LinkFunction linkOf(const Rules& rules, TableBuilder& types)
     };
 }
 
-bool servesWhole(const Rules& rules, const VyrControlTable& table, const VyrTypeEntry& type)
+bool hasPart(const VyrControlTable& table, const VyrTypeEntry& type, const std::function<bool(const VyrTypeEntry&)>& isSuch)
 {
-    std::set<const void*> seen;
-    return servesParts(rules, table, type, seen);
+    std::set<std::uint16_t> seen;
+    std::vector<const VyrTypeEntry*> waiting = {&type};
+    const auto visit = [&](std::uint16_t index) {
+        if (seen.insert(index).second) waiting.push_back(&table.types[index]);
+    };
+    while (!waiting.empty()) {
+        const VyrTypeEntry& part = *waiting.back();
+        waiting.pop_back();
+        if (isSuch(part)) return true;
+        const KindInfo& kind = kindInfo(part);
+        if (kind.isList()) visit(part.index);
+        if (kind.family == Family::structure || kind.family == Family::choice || kind.family == Family::containing)
+            for (std::uint32_t i = 0; i < part.count; ++i) visit(table.fields[part.index + i].type);
+    }
+    return false;
 }
 
 } // namespace vyr::test

@@ -19,14 +19,15 @@ struct Rules
 {
     enum Trait : unsigned
     {
-        refusesAnyCut = 0x1,   // no encoding is the start of another one
-        knowsLength = 0x2,     // vyrDetermineEncodingLength is exact
-        countsOctets = 0x4,    // vyrGetBytesReadByDecoder is the length of the encoding
-        fillsBuffer = 0x8,     // a caller's buffer of just that length is enough
-        isXml = 0x10,          // so what an open type or ANY holds is XML too
-        hasTags = 0x20,        // BER and its subsets: what an open type or ANY holds is a tag, a length and contents
-        decodesWaiting = 0x40, // an open type is decoded also when its key comes behind it
-        encodesOnly = 0x80
+        refusesAnyCut = 0x1,       // no encoding is the start of another one
+        knowsLength = 0x2,         // vyrDetermineEncodingLength is exact
+        countsOctets = 0x4,        // vyrGetBytesReadByDecoder is the length of the encoding
+        fillsBuffer = 0x8,         // a caller's buffer of just that length is enough
+        isXml = 0x10,              // so what an open type or ANY holds is XML too
+        hasTags = 0x20,            // BER and its subsets: what an open type or ANY holds is a tag, a length and contents
+        decodesWaiting = 0x40,     // an open type is decoded also when its key comes behind it
+        containsOtherRules = 0x80, // CONTAINING ... ENCODED BY may name rules other than these
+        encodesOnly = 0x100
     };
 
     // Why, by design, a decoded value may be refused by the encoder or come back as another one. Beside the reasons that all
@@ -57,7 +58,7 @@ const Rules& rulesNamed(std::string_view name);
 // comes with all: values are compared by their DER, and CONTAINING may name it.
 LinkFunction linkOf(const Rules& rules, TableBuilder& types);
 
-// Whether the rules serve a type of the table with all its parts.
-bool servesWhole(const Rules& rules, const VyrControlTable& table, const VyrTypeEntry& type);
+// Whether a type, or a component, element or contained type anywhere within it, is such a one.
+bool hasPart(const VyrControlTable& table, const VyrTypeEntry& type, const std::function<bool(const VyrTypeEntry&)>& isSuch);
 
 } // namespace vyr::test
