@@ -48,7 +48,7 @@ const std::vector<Rules>& rows()
     static const std::vector<Rules> table = {
         {"BER", VYR_BER, DEFINITE, berTraits, linkBer, berServes, ofBer},
         {"BER-indefinite", VYR_BER, INDEFINITE, berTraits, linkBer, berServes, ofBer},
-        {"DER", VYR_DER, 0, berTraits, linkBer, berServes, ofCanonicalBer},
+        {"DER", VYR_DER, 0, berTraits & ~knowsLength, linkBer, berServes, ofCanonicalBer}, // it is counted as BER
         {"CER", VYR_CER, 0, berTraits, linkBer, berServes, ofCanonicalBer},
 
         {"PER", VYR_PER_ALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
