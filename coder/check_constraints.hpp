@@ -1,12 +1,22 @@
-// The constraint check before encoding and after decoding.
+// What the control table decides for both directions: the constraint check, and the automatic coding of open types.
 #pragma once
 
 #include "core/call/call.hpp"
 
 namespace vyr {
 
+// A call's flags, less AUTOMATIC_ENCDEC where the table doesn't allow it.
+inline std::uint32_t allowedFlags(const VyrGlobal& world, std::uint32_t flags)
+{
+    constexpr unsigned automatic = VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS;
+    return world.controlTable->flags & automatic ? flags : flags & ~std::uint32_t{AUTOMATIC_ENCDEC};
+}
+
+// Whether a PDU has constraints, for rules that don't go by VYR_TABLE_CONSTRAINTS.
+using IsChecked = bool (*)(const VyrGlobal& world, int pdu);
+
 // Has the constraint checker look at a value when there is one, the table asks for it, the flags don't refuse it and the call
 // is not nested. A violation ends the call.
-void checkConstraints(Call& call, int pdu, const void* value);
+void checkConstraints(Call& call, int pdu, const void* value, IsChecked isChecked = nullptr);
 
 } // namespace vyr

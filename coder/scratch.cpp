@@ -5,7 +5,7 @@
 #include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
 
-namespace vyr::ber {
+namespace vyr {
 
 void Scratch::grow(std::size_t count)
 {
@@ -29,4 +29,4 @@ void Scratch::release() noexcept
     });
 }
 
-} // namespace vyr::ber
+} // namespace vyr

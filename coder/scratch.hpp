@@ -15,7 +15,7 @@
 
 #include "vyr/world.h"
 
-namespace vyr::ber {
+namespace vyr {
 
 class Scratch
 {
@@ -35,10 +35,19 @@ public:
 
     void clear() { size_ = 0; }
 
-    // Room for more octets at the end, all 0 unless they were used before a clear. Everything may move.
-    std::uint8_t* extend(std::size_t count)
+    void shorten(std::size_t size) { size_ = size; }
+
+    // Makes sure that count more octets fit without a move.
+    void reserve(std::size_t count)
     {
         if (count > capacity_ - size_) grow(count);
+    }
+    std::size_t capacity() const { return capacity_; }
+
+    // Room for more octets at the end, all 0 unless they were used before. Everything may move.
+    std::uint8_t* extend(std::size_t count)
+    {
+        reserve(count);
         size_ += count;
         return data_ + size_ - count;
     }
@@ -58,4 +67,4 @@ private:
     std::size_t capacity_ = 0;
 };
 
-} // namespace vyr::ber
+} // namespace vyr

@@ -2,17 +2,16 @@
 //
 // The walk recurses over the nesting of the types, never over the length of a list. A block is read before it is visited, and
 // visited after all that it points to, so the routine may free what it gets.
+#include <algorithm>
 #include <cstdint>
 
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/locked.hpp"
 #include "core/memory/pointer_set.hpp"
-#include "core/model/components.hpp"
 #include "core/model/contents.hpp"
-#include "core/model/elements.hpp"
 #include "core/model/held_data.hpp"
-#include "core/table/kind_blocks.hpp"
+#include "core/table/plan.hpp"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 
@@ -27,8 +26,55 @@ bool holdsData(const VyrTypeEntry& type)
     return blocks == Blocks::data || blocks == Blocks::encodedOid || blocks == Blocks::dataNodes || blocks == Blocks::openType;
 }
 
+// How the walk gets from a type to its parts: by the links of the world's plan,
+struct Planned
+{
+    static const TypePlan& element(const VyrControlTable&, const TypePlan& type) { return *type.element; }
+
+    // use(component, its type) answers 0 to go on.
+    template <class Use>
+    static int withComponent(const VyrControlTable&, const TypePlan& type, std::uint32_t position, Use use)
+    {
+        return use(type.firstComponent[position], *type.firstComponent[position].type);
+    }
+    template <class Use>
+    static int withOwners(const VyrControlTable&, const TypePlan& type, Use use)
+    {
+        for (const ComponentPlan* owner = type.firstOwner; owner; owner = owner->nextOwner)
+            if (const int result = use(*owner, *owner->type)) return result;
+        return 0;
+    }
+};
+
+// or, for another table than the world's, by planning each part on the way. So freeing never needs memory.
+struct Unplanned
+{
+    static TypePlan element(const VyrControlTable& table, const TypePlan& type)
+    {
+        return planType(table.types[type.entry->index]);
+    }
+
+    template <class Use>
+    static int withComponent(const VyrControlTable& table, const TypePlan& type, std::uint32_t position, Use use)
+    {
+        const ComponentPlan component = planComponent(table, *type.entry, position);
+        return use(component, planType(table.types[component.field->type]));
+    }
+    template <class Use>
+    static int withOwners(const VyrControlTable& table, const TypePlan& type, Use use)
+    {
+        const auto ifOwner = [&](const ComponentPlan& component, const TypePlan& part) {
+            return part.ownsBlocks && !component.isRemoved ? use(component, part) : 0;
+        };
+        for (std::uint32_t position = 0; position < type.componentCount; ++position)
+            if (const int result = withComponent(table, type, position, ifOwner)) return result;
+        return 0;
+    }
+};
+
 using Visit = void (*)(VyrGlobal*, void*);
 
+template <class Parts>
 class FreeingWalk
 {
 public:
@@ -40,10 +86,10 @@ public:
     {
     }
 
-    int run(const VyrTypeEntry& type, void* value)
+    int run(const TypePlan& type, void* value)
     {
         constexpr std::uint32_t noHandles = VYR_API_TYPE_INDEXES | VYR_API_NO_OBJECT_HANDLES;
-        const bool isTopData = world_.decFlags & IGNORE_PDU_TAG && holdsData(type);
+        const bool isTopData = world_.decFlags & IGNORE_PDU_TAG && holdsData(*type.entry);
         if (!isTopData && (world_.apiFlags & noHandles) != noHandles) objectFlags_ |= OBJECT_HANDLE;
 
         int result;
@@ -58,15 +104,15 @@ public:
 private:
     // All functions below answer 0, or the code that ends the walk. Those with loops stay apart, so that each saves only the
     // registers that it needs.
-    [[gnu::always_inline]] int walk(const VyrTypeEntry& type, const std::uint8_t* place)
+    [[gnu::always_inline]] int walk(const TypePlan& type, const std::uint8_t* place)
     {
-        if (type.flags & VYR_TYPE_POINTER) return walkPointer(type, place);
-        if (blocksOf(type) != Blocks::data) return walkValue(type, place);
+        if (type.isPointer) return walkPointer(type, place);
+        if (type.blocks != Blocks::data) return walkValue(type, place);
         visitData(type, pointerAt(place + type.dataOffset)); // most blocks are these, and get no call of their own
         return 0;
     }
 
-    [[gnu::noinline]] int walkPointer(const VyrTypeEntry& type, const std::uint8_t* place)
+    [[gnu::noinline]] int walkPointer(const TypePlan& type, const std::uint8_t* place)
     {
         void* const handle = pointerAt(place);
         if (!handle || isKept(handle)) return 0;
@@ -75,22 +121,19 @@ private:
         return result;
     }
 
-    int walkBlock(const VyrTypeEntry& type, void* handle)
+    int walkBlock(const TypePlan& type, void* handle)
     {
         const Locked block{world_, handle};
         return walkValue(type, block.at());
     }
 
-    int walkValue(const VyrTypeEntry& type, const std::uint8_t* at)
+    int walkValue(const TypePlan& type, const std::uint8_t* at)
     {
-        switch (blocksOf(type)) {
+        switch (type.blocks) {
             case Blocks::none: return 0;
-            case Blocks::data:
-            case Blocks::encodedOid:
-                if (formOf(type) == Form::pointer) visitData(type, pointerAt(at + type.dataOffset));
-                return 0;
+            case Blocks::data: visitData(type, pointerAt(at + type.dataOffset)); return 0;
             case Blocks::realText:
-                if (loadUnsigned(at, type.lenWidth) == 1) visitData(type, pointerAt(at + type.dataOffset));
+                if (loadUnsigned(at, type.lengthWidth) == 1) visitData(type, pointerAt(at + type.dataOffset));
                 return 0;
             case Blocks::components: return walkComponents(type, at);
             case Blocks::alternative: return walkAlternative(type, at);
@@ -105,60 +148,65 @@ private:
         }
     }
 
-    [[gnu::noinline]] int walkComponents(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkComponents(const TypePlan& type, const std::uint8_t* at)
     {
-        const bool isObject = type.kind == VYR_KIND_OBJECT_FIELD;
-        for (const Component component : Components{valueAt(world_, type, at)}) {
-            if (hasNoBlocks(*component.type) || !component.hasValue() || isFromTable(component)) continue;
-            if (isObject && component.field->flags & VYR_FIELD_ADDITION) continue;
-            if (component.type->kind == VYR_KIND_OBJECT_FIELD && component.field->flags & VYR_FIELD_GROUP) continue;
-            if (const int result = walk(*component.type, component.place)) return result;
-        }
+        const bool isObject = type.entry->kind == VYR_KIND_OBJECT_FIELD;
+        return Parts::withOwners(table_, type, [&](const ComponentPlan& component, const TypePlan& part) {
+            if (!component.isPresent(at) || component.pointsAtDefault(at)) return 0;
+            if (component.isAddition && isLinkToObject(isObject, component, part)) return 0;
+            return walk(part, at + component.offset);
+        });
+    }
+
+    // In information objects the marks of additions stand for fields that refer to other objects.
+    static bool isLinkToObject(bool inObject, const ComponentPlan& component, const TypePlan& part)
+    {
+        const std::uint8_t flags = component.field->flags;
+        return (inObject && flags & VYR_FIELD_ADDITION) ||
+               (part.entry->kind == VYR_KIND_OBJECT_FIELD && flags & VYR_FIELD_GROUP);
+    }
+
+    int walkAlternative(const TypePlan& type, const std::uint8_t* at)
+    {
+        const std::uint64_t position = loadUnsigned(at, type.lengthWidth) - 1;
+        if (position >= type.componentCount) return 0;
+        const auto walkChosen = [&](const ComponentPlan& chosen, const TypePlan& part) {
+            return part.ownsBlocks && !chosen.isRemoved ? walk(part, at + chosen.offset) : 0;
+        };
+        return Parts::withComponent(table_, type, static_cast<std::uint32_t>(position), walkChosen);
+    }
+
+    int walkEach(const TypePlan& elementType, const std::uint8_t* element, std::uint64_t count, std::uint32_t stride)
+    {
+        for (; count != 0; --count, element += stride)
+            if (const int result = walk(elementType, element)) return result;
         return 0;
     }
 
-    // Decoders point DEFAULT components whose presence is their pointer at the control table.
-    bool isFromTable(const Component& component) const
+    [[gnu::noinline]] int walkElements(const TypePlan& type, const std::uint8_t* at)
     {
-        if (!(component.field->flags & VYR_FIELD_DEFAULT)) return false;
-        if (!(component.type->flags & VYR_TYPE_POINTER) && !kindInfo(*component.type).isLinked()) return false;
-        const void* const place = defaultValue(table_, *component.field).place;
-        return place && loadPointer(place) == loadPointer(component.place);
+        const TypePlan& elementType = Parts::element(table_, type);
+        const std::uint64_t count = std::min(loadUnsigned(at, type.lengthWidth), roomInPlace(*type.entry));
+        return elementType.ownsBlocks ? walkEach(elementType, at + type.dataOffset, count, type.stride) : 0;
     }
 
-    int walkAlternative(const VyrTypeEntry& type, const std::uint8_t* at)
-    {
-        const Component alternative = chosenAlternative(valueAt(world_, type, at));
-        return alternative.hasValue() ? walk(*alternative.type, alternative.place) : 0;
-    }
-
-    [[gnu::noinline]] int walkElements(const VyrTypeEntry& type, const std::uint8_t* at)
-    {
-        const Elements elements{valueAt(world_, type, at)};
-        if (hasNoBlocks(elements.elementType())) return 0;
-        for (auto element = elements.begin(); element != elements.end(); ++element)
-            if (const int result = walk(elements.elementType(), element.place())) return result;
-        return 0;
-    }
-
-    [[gnu::noinline]] int walkArray(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkArray(const TypePlan& type, const std::uint8_t* at)
     {
         void* const handle = pointerAt(at + type.dataOffset);
         if (!handle || isKept(handle)) return 0;
-        const VyrTypeEntry& elementType = table_.types[type.index];
-        if (!hasNoBlocks(elementType)) {
+        const TypePlan& elementType = Parts::element(table_, type);
+        if (elementType.ownsBlocks) {
             const Locked array{world_, handle};
-            const std::uint8_t* element = array.at();
-            for (std::uint64_t left = loadUnsigned(at, type.lenWidth); left != 0; --left, element += type.count)
-                if (const int result = walk(elementType, element)) return result;
+            if (const int result = walkEach(elementType, array.at(), loadUnsigned(at, type.lengthWidth), type.stride))
+                return result;
         }
         visit(handle);
         return 0;
     }
 
-    [[gnu::noinline]] int walkList(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkList(const TypePlan& type, const std::uint8_t* at)
     {
-        const VyrTypeEntry& elementType = table_.types[type.index];
+        const TypePlan& elementType = Parts::element(table_, type);
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
             void* next;
             {
@@ -173,9 +221,9 @@ private:
     }
 
     // Strings in segments, and linked arcs.
-    [[gnu::noinline]] void visitSegments(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] void visitSegments(const TypePlan& type, const std::uint8_t* at)
     {
-        const bool hasData = blocksOf(type) == Blocks::dataNodes;
+        const bool hasData = type.blocks == Blocks::dataNodes;
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
             void* next;
             void* data;
@@ -190,15 +238,15 @@ private:
         }
     }
 
-    [[gnu::noinline]] int walkOpenType(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkOpenType(const TypePlan& type, const std::uint8_t* at)
     {
         if (!vyrFreeOpenTypeEncoding) return 0;
-        const OpenTypeParts parts = openTypeParts(valueAt(world_, type, at));
+        const OpenTypeParts parts = openTypeParts(valueAt(world_, *type.entry, at));
 
         // An encoding that was not allocated with the value.
         const bool isXml = world_.encRules == VYR_XER || world_.encRules == VYR_CXER;
         const bool isBorrowed =
-            type.kind == VYR_KIND_OPEN_TYPE_REF_B && !isXml && !(world_.apiFlags & VYR_API_FREE_BOUND_ENCODINGS);
+            type.entry->kind == VYR_KIND_OPEN_TYPE_REF_B && !isXml && !(world_.apiFlags & VYR_API_FREE_BOUND_ENCODINGS);
         auto* const encoding = const_cast<std::uint8_t*>(parts.encoding);
         if (isBorrowed || parts.length == 0)
             unmark(type, encoding);
@@ -214,10 +262,13 @@ private:
         return memory::freePDU(world_, parts.pdu, decoded) == 0 ? 0 : VYR_RC_SERIOUS_ERROR;
     }
 
-    [[gnu::noinline]] int walkContaining(const VyrTypeEntry& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkContaining(const TypePlan& type, const std::uint8_t* at)
     {
-        const ContainedParts parts = containedParts(table_, type);
-        if (const int result = walk(table_.types[parts.encoded->type], at + parts.encoded->offset)) return result;
+        const ContainedParts parts = containedParts(table_, *type.entry);
+        const auto walkEncoded = [&](const ComponentPlan& encoded, const TypePlan& string) {
+            return walk(string, at + encoded.offset);
+        };
+        if (const int result = Parts::withComponent(table_, type, 0, walkEncoded)) return result;
 
         void* const decoded = parts.decoded ? pointerAt(at + parts.decoded->offset) : nullptr;
         if (!decoded || isKept(decoded)) return 0;
@@ -225,7 +276,8 @@ private:
         int result;
         {
             const Locked block{world_, decoded};
-            result = walk(table_.types[parts.decoded->type], block.at());
+            result = Parts::withComponent(table_, type, 1,
+                                          [&](const ComponentPlan&, const TypePlan& part) { return walk(part, block.at()); });
         }
         visit(decoded);
         return result;
@@ -235,24 +287,24 @@ private:
     bool isKept(const void* handle) const { return kept_ && contains(kept_, handle); }
     void visit(void* handle) { visit_(&world_, handle); }
 
-    void visitData(const VyrTypeEntry& type, void* data)
+    void visitData(const TypePlan& type, void* data)
     {
         if (!data || isKept(data)) return;
-        if (type.flags & VYR_TYPE_OBJECT_HANDLE) return visitObject(type, data);
+        if (type.entry->flags & VYR_TYPE_OBJECT_HANDLE) return visitObject(type, data);
         visit(data);
     }
 
     // The routine learns from the decoding flags that a pointer may name a marked object.
-    [[gnu::noinline]] void visitObject(const VyrTypeEntry& type, void* data)
+    [[gnu::noinline]] void visitObject(const TypePlan& type, void* data)
     {
-        if (!mayHoldObjects(world_, type)) return visit(data);
+        if (!mayHoldObjects(world_, *type.entry)) return visit(data);
         const Restore flags{world_.decFlags, world_.decFlags | objectFlags_};
         visit(data);
     }
 
-    void unmark(const VyrTypeEntry& type, void* data)
+    void unmark(const TypePlan& type, void* data)
     {
-        if (!data || !mayHoldObjects(world_, type)) return;
+        if (!data || !mayHoldObjects(world_, *type.entry)) return;
         const Restore flags{world_.decFlags, world_.decFlags | objectFlags_};
         if (memory::testObj(world_, data) == VYR_MEMORY) memory::unmarkObj(world_, data);
     }
@@ -281,5 +333,7 @@ int dpduWalk(VyrGlobal* world, int pdu, void* value, const VyrControlTable* tabl
     if (!value) return 0;
     if (!world->memMgr) return VYR_RC_NO_MEMORY_MANAGER;
     const Restore flags{world->decFlags, world->decFlags & ~SMART_POINTER};
-    return FreeingWalk{*world, *table, visit}.run(*type, value);
+    if (const Plan* const plan = findPlan(*world, *table))
+        return FreeingWalk<Planned>{*world, *table, visit}.run(plan->of(*type), value);
+    return FreeingWalk<Unplanned>{*world, *table, visit}.run(planType(*type), value);
 }

@@ -4,7 +4,7 @@
 #include "ber/decode/tags.hpp"
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/relations.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/primitives/integers.hpp"
 
@@ -93,7 +93,7 @@ private:
     const NestedValue nested_;
     const Target target_;
     const RelationScope scope_;
-    PartFrame part_;
+    Frame part_;
 };
 
 } // namespace

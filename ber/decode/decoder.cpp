@@ -45,8 +45,8 @@ constexpr auto readersByKind()
     set(readSequence, {VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING});
     set(readSet, {VYR_KIND_SET});
     set(readChoice, {VYR_KIND_CHOICE});
-    set(readArray, {VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY});
-    set(readPointerArray, {VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND});
+    set(readList, {VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY});
+    set(readList, {VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND});
     set(readList, {VYR_KIND_SET_OF_LINK, VYR_KIND_SEQUENCE_OF_LINK, VYR_KIND_SET_OF_DLINK, VYR_KIND_SEQUENCE_OF_DLINK,
                    VYR_KIND_SET_OF_DLINK_HDR, VYR_KIND_SEQUENCE_OF_DLINK_HDR});
     set(readAny, {VYR_KIND_ANY_UNBND, VYR_KIND_ANY_LINK, VYR_KIND_ANY_DLINK});
@@ -54,29 +54,13 @@ constexpr auto readersByKind()
     return table;
 }
 
-// Kinds that take what they need, when it is known how much that is.
-bool sizesItself(const VyrTypeEntry& type)
-{
-    switch (type.kind) {
-        case VYR_KIND_BIT_STRING_VARYING:
-        case VYR_KIND_OCTET_STRING_VARYING:
-        case VYR_KIND_CHAR_STRING_VARYING:
-        case VYR_KIND_CHAR_STRING_NLLTRM:
-        case VYR_KIND_SET_OF_ARRAY:
-        case VYR_KIND_SEQUENCE_OF_ARRAY:
-        case VYR_KIND_OBJID_ARRAY: return true;
-        case VYR_KIND_OBJID_ENCODED:
-        case VYR_KIND_RELATIVE_OID_ENCODED: return formOf(type) == Form::varying;
-        default: return false;
-    }
-}
-
 } // namespace
 
 constinit const std::array<Reader*, 256> readers = readersByKind();
 
 Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
-    : world{world},
+    : ValueBuilder{world},
+      plan{planOf(world)},
       table{*world.walkTable},
       types{table.types},
       tags{table.tags},
@@ -88,25 +72,9 @@ Decoder::Decoder(VyrGlobal& world, std::uint32_t flags)
     if (world.internalFlags & VYR_IF_TRACING) trace.emplace(world);
 }
 
-void Decoder::openInput(void* handle, std::uint32_t length)
-{
-    input.open(handle, length);
-    isQuick = input.staysInPlace() && memory::plainHandles(world) && !trace;
-}
-
 void* Decoder::wholeValue(const VyrTypeEntry& type, Header header)
 {
-    void* const outerRoot = std::exchange(root, nullptr);
-    if (type.flags & VYR_TYPE_POINTER) {
-        const Target pointer{*this, nullptr, sizeof(void*)};
-        value(type, header, pointer.at());
-    } else if (sizesItself(type)) {
-        value(type, header, nullptr);
-    } else {
-        const Target block{*this, nullptr, type.size};
-        value(type, header, block.at());
-    }
-    return std::exchange(root, outerRoot);
+    return ValueBuilder::wholeValue(plan.of(type), [&](std::uint8_t* place) { value(type, header, place); });
 }
 
 void Decoder::checkTag(const VyrTypeEntry& type, Header header)

@@ -4,9 +4,6 @@
 //
 // value reads the further tags of a type and calls the reader of its kind (readers.hpp). Readers of SET, SEQUENCE, CHOICE and
 // lists call it back for what they hold.
-//
-// A value lies in its place, part of what holds it, or in a block of its own when the place is a pointer. Readers write it
-// through a Target, which makes that block when it is needed, and zeroes it.
 #pragma once
 
 #include <cstddef>
@@ -18,6 +15,7 @@
 
 #include "ber/decode/input.hpp"
 #include "ber/trace/ber_trace.hpp"
+#include "coder/decode/value_builder.hpp"
 #include "core/base/access.hpp"
 #include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
@@ -25,23 +23,16 @@
 
 namespace vyr::ber {
 
-// A block of the value: its handle, and where it can be written meanwhile.
-struct Block
-{
-    void* handle;
-    std::uint8_t* at;
-};
-
 class Decoder;
 
 using Reader = void(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place);
 
-class Decoder
+class Decoder : public ValueBuilder
 {
 public:
     Decoder(VyrGlobal& world, std::uint32_t flags);
 
-    void openInput(void* handle, std::uint32_t length);
+    void inputOpened() { isQuick = input.staysInPlace() && memory::plainHandles(world) && !trace; }
 
     // Decodes a value whose first header has been read. place: where it lies, or the pointer to it; nullptr: it is the whole of
     // a PDU, and its reader makes the block (see root).
@@ -79,36 +70,6 @@ public:
         contents.end();
     }
 
-    // A block of the value, zeroed.
-    void* allocate(std::size_t size)
-    {
-        return inCallMemory ? memory::allocHandle(world, size) : memory::allocDecoded(world, size);
-    }
-    void* allocateUnset(std::size_t size, bool isRoot = false) // for who sets every octet
-    {
-        return inCallMemory ? memory::allocHandle(world, size) : memory::allocUnset(world, size, isRoot);
-    }
-
-    // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
-    void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
-    {
-        if (octets.size() + extra == 0) return nullptr;
-        void* const handle = allocateUnset(octets.size() + extra);
-        const auto at = static_cast<std::uint8_t*>(memory::lockHandle(world, handle));
-        copyShort(at, octets.data(), octets.size());
-        if (extra != 0) std::memset(at + octets.size(), 0, extra);
-        memory::endAccess(world, handle);
-        return handle;
-    }
-
-    // A value that lies in place gets all the room that its type declares, also in a block of its own: programs may treat it as
-    // the array of their struct. Not so with compatibility flag 0x100000.
-    bool givesAllRoom(const VyrTypeEntry& type) const
-    {
-        constexpr std::uint32_t exactSizes = 0x100000;
-        return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & exactSizes);
-    }
-
     // Whether the data of this string or open type become an object of the memory manager.
     bool makesObject(const VyrTypeEntry& type) const
     {
@@ -117,18 +78,15 @@ public:
 
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
 
-    VyrGlobal& world;
+    const Plan& plan;
     const VyrControlTable& table;
     const VyrTypeEntry* const types;
     const std::uint16_t* const tags;
     const std::uint32_t flags; // of the call
     const bool relaxed;        // forms that are longer than need be pass
-    bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
     bool isQuick = false;      // the quick way is open, see quick.hpp
     Input input;
     Scratch joined;                         // segments of a string, put together
-    Block block{};                          // the innermost, in which the place of a value lies
-    void* root = nullptr;                   // of the value that stands alone
     const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at
 
     // ---- Traces: traced.cpp ----
@@ -163,61 +121,6 @@ private:
     void traceSimple(const TracedElement& element, std::uint8_t* place);
 
     const TracedElement* opening_ = nullptr;
-};
-
-// Where a value is written, for as long as this object lives.
-class Target
-{
-public:
-    Target(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place) : Target{decoder, type, place, type.size} {}
-
-    // For values that take more or less than their type says. size counts only when they get a block.
-    Target(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, std::size_t size) : decoder_{decoder}, at_{place}
-    {
-        if (needsBlock(type, place)) makeBlock(place, size);
-    }
-
-    // A block of any size. cell: of the pointer to it; nullptr: it is the root.
-    Target(Decoder& decoder, std::uint8_t* cell, std::size_t size) : decoder_{decoder} { makeBlock(cell, size); }
-
-    ~Target()
-    {
-        if (handle_) endBlock();
-    }
-    Target(const Target&) = delete;
-    Target& operator=(const Target&) = delete;
-
-    static bool needsBlock(const VyrTypeEntry& type, const std::uint8_t* place)
-    {
-        return !place || (type.flags & VYR_TYPE_POINTER) != 0;
-    }
-
-    std::uint8_t* at() const { return at_; }
-
-private:
-    void makeBlock(std::uint8_t* cell, std::size_t size)
-    {
-        handle_ = decoder_.allocateUnset(size, !cell);
-        if (cell) {
-            store<void*>(cell, handle_);
-        } else {
-            decoder_.root = handle_;
-        }
-        at_ = static_cast<std::uint8_t*>(memory::lockHandle(decoder_.world, handle_));
-        clearShort(at_, size);
-        outer_ = decoder_.block;
-        decoder_.block = {handle_, at_};
-    }
-    void endBlock()
-    {
-        decoder_.block = outer_;
-        if (!memory::plainHandles(decoder_.world)) quietly(decoder_.world, [&] { memory::endAccess(decoder_.world, handle_); });
-    }
-
-    Decoder& decoder_;
-    std::uint8_t* at_;
-    void* handle_ = nullptr;
-    Block outer_;
 };
 
 } // namespace vyr::ber

@@ -1,44 +1,10 @@
 #include "ber/decode/input.hpp"
 
-#include <algorithm>
-#include <cstring>
-
 #include "ber/decode/counting.hpp"
-#include "coder/decode/decoder_input.hpp"
 #include "core/base/errors.hpp"
-#include "core/base/undo.hpp"
-#include "core/memory/manager.hpp"
 #include "core/primitives/integers.hpp"
-#include "vyr/flags.h"
 
 namespace vyr::ber {
-
-void Input::open(void* handle, std::uint32_t length)
-{
-    handle_ = handle;
-    blockSize_ = length;
-    isOpen_ = true;
-    block_ = vyrOpenDecoderInput(&world_, &handle_, &blockSize_);
-    staysInPlace_ = block_ == handle && blockSize_ == length;
-    useBlock(0, unlimited);
-}
-
-std::int32_t Input::close(void** handle)
-{
-    isOpen_ = false;
-    // A call that failed while it had the block left it as it then was.
-    const std::int32_t left = vyrCloseDecoderInput(&world_, &handle_, blockPosition());
-    *handle = handle_;
-    return left;
-}
-
-void Input::closeAfterFailure() noexcept
-{
-    quietly(world_, [&] {
-        void* behind = nullptr;
-        close(&behind);
-    });
-}
 
 // ---- Identifiers and lengths that are not read in place ----
 
@@ -100,54 +66,6 @@ std::int32_t Input::longLength(std::uint8_t first)
     return static_cast<std::int32_t>(length);
 }
 
-// ---- The next block ----
-
-void Input::refill()
-{
-    const std::uint64_t left = beyond_;
-    if (left == 0) raise(world_, position() == pduEndsAt_ ? Row::pduIncomplete : Row::inconsistentLengths, 0);
-    blockStartsAt_ += blockSize_;
-    blockSize_ = 0;
-    useBlock(0, left);
-    block_ = nextDecoderInput(world_, &handle_, &blockSize_);
-    useBlock(0, left);
-}
-
-void Input::requireLeft(std::uint32_t length)
-{
-    if (length > left()) raise(world_, Row::inconsistentLengths);
-}
-
-void Input::collect(Scratch& scratch, std::uint32_t length)
-{
-    requireLeft(length);
-    while (length != 0) {
-        if (at_ == end_) refill();
-        const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(length, ahead()));
-        scratch.append({at_, count});
-        at_ += count;
-        length -= count;
-    }
-}
-
-std::span<const std::uint8_t> Input::gather(std::uint32_t length)
-{
-    gathered_.clear();
-    collect(gathered_, length);
-    return gathered_.octets();
-}
-
-void Input::skipFar(std::uint32_t length)
-{
-    requireLeft(length);
-    while (length != 0) {
-        if (at_ == end_) refill();
-        const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(length, ahead()));
-        at_ += count;
-        length -= count;
-    }
-}
-
 // ---- Ends ----
 
 std::optional<std::uint32_t> Input::countElements() const
@@ -170,62 +88,7 @@ bool Input::endOfContents()
     raise(world_, Row::eocExpected);
 }
 
-// ---- For the memory manager ----
-
-void Input::addTo(void** object, std::span<const std::uint8_t> octets)
-{
-    if (octets.empty()) return;
-    const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};
-    void* handle = const_cast<std::uint8_t*>(octets.data());
-    std::uint32_t position = 0;
-    auto count = static_cast<std::uint32_t>(octets.size());
-    memory::takeSegment(world_, &handle, object, &position, &count);
-}
-
-void Input::moveTo(void** object, std::uint32_t length)
-{
-    requireLeft(length);
-    if (length == 0) return;
-    const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};
-    lend([&](void** handle, std::uint32_t* size, std::uint32_t* position) {
-        *size = length;
-        return memory::takeSegment(world_, handle, object, position, size);
-    });
-}
-
-void Input::beginLending()
-{
-    world_.octetCount = static_cast<std::uint32_t>(blockStartsAt_);
-    lentPosition_ = static_cast<std::uint32_t>(at_ - block_);
-    isLent_ = true;
-}
-
-void Input::endLending(const std::uint8_t* block)
-{
-    isLent_ = false;
-    const std::uint64_t leftBefore = left();
-    const std::uint64_t positionBefore = position();
-    // The world counts the octets before the block, in 32 bits.
-    blockStartsAt_ += static_cast<std::uint32_t>(world_.octetCount - static_cast<std::uint32_t>(blockStartsAt_));
-    if (block) block_ = block;
-    const std::uint64_t read = blockStartsAt_ + lentPosition_ - positionBefore;
-    useBlock(lentPosition_, leftBefore - read);
-}
-
 // ---- The contents of constructed encodings ----
-
-void Contents::beginFar(std::int32_t length)
-{
-    if (length < 0) {
-        behind_ = indefinite;
-        return;
-    }
-    const std::uint64_t left = input_.left();
-    const auto own = static_cast<std::uint32_t>(length);
-    if (own > left) raise(input_.world_, Row::inconsistentLengths);
-    behind_ = left - own;
-    input_.setLeft(own);
-}
 
 bool Contents::more()
 {

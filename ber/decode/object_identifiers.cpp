@@ -3,8 +3,7 @@
 #include <bit>
 
 #include "ber/decode/readers.hpp"
-#include "core/model/facts.hpp"
-#include "core/model/list_builder.hpp"
+#include "coder/decode/placed_list.hpp"
 #include "core/primitives/integers.hpp"
 
 namespace vyr::ber {
@@ -83,54 +82,20 @@ private:
     std::uint64_t second_ = 0;
 };
 
-std::size_t sizeOf(VyrGlobal& world, const VyrTypeEntry& type, std::uint64_t arcs, std::size_t lead)
-{
-    const std::uint64_t size = lead + arcs * type.count;
-    if (size > PTRDIFF_MAX) raise(world, Row::outOfMemory, size);
-    return static_cast<std::size_t>(size);
-}
-
-// Takes all arcs, the first ones to where nextPlace says.
-template <class NextPlace>
-void takeArcs(VyrGlobal& world, ArcReader& arcs, std::size_t count, std::size_t kept, NextPlace&& nextPlace)
-{
-    for (std::size_t i = 0; i < count; ++i) arcs.takeTo(i < kept ? nextPlace() : nullptr);
-    if (count > kept) raise(world, Row::sizeOfString, count);
-}
-
 } // namespace
 
 void readArcs(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
-    VyrGlobal& world = decoder.world;
     ArcReader arcs{decoder, type, decoder.primitive(header)};
-    const std::size_t count = arcs.count();
-    std::uint64_t limit = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 ? type.bound : UINT64_MAX;
-    const bool isInPlace = type.kind == VYR_KIND_OBJID_ARRAY;
-    if (isInPlace && !Target::needsBlock(type, place)) limit = std::min(limit, capacityOctets(type) / type.count);
-    const auto kept = static_cast<std::size_t>(std::min<std::uint64_t>(count, limit));
+    const TypePlan& plan = decoder.plan.of(type);
+    const std::uint64_t count = arcs.count();
+    const std::uint64_t bound = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 ? type.bound : UINT64_MAX;
+    const std::uint64_t kept = std::min({count, bound, roomFor(plan, place)});
 
-    if (type.kind == VYR_KIND_OBJID_LINK) {
-        const Target target{decoder, type, place};
-        ListBuilder list{world, type, target.at()};
-        return takeArcs(world, arcs, count, kept, [&] { return list.append(decoder.allocate(list.nodeSize())); });
-    }
-
-    const auto takeInto = [&](std::uint8_t* first) {
-        takeArcs(world, arcs, count, kept, [&, next = first]() mutable { return (next += type.count) - type.count; });
-    };
-    if (isInPlace) {
-        const std::uint64_t room = std::max<std::uint64_t>(kept, decoder.givesAllRoom(type) ? type.bound : 0);
-        const Target target{decoder, type, place, sizeOf(world, type, room, type.dataOffset)};
-        takeInto(target.at() + type.dataOffset);
-        return storeUnsigned(world, target.at(), 2, kept, Row::sizeTooLong);
-    }
-    const Target target{decoder, type, place};
-    if (kept != 0) {
-        const Target array{decoder, target.at() + type.dataOffset, sizeOf(world, type, kept, 0)};
-        takeInto(array.at());
-    }
-    storeUnsigned(world, target.at(), 2, kept, Row::sizeTooLong);
+    PlacedList list{decoder, plan, place, kept};
+    for (std::uint64_t i = 0; i < count; ++i) arcs.takeTo(i < kept ? list.next() : nullptr);
+    if (count > kept) raise(decoder.world, Row::sizeOfString, count);
+    list.finish();
 }
 
 } // namespace vyr::ber

@@ -9,7 +9,7 @@
 #include "ber/decode/tags.hpp"
 #include "coder/decode/relations.hpp"
 #include "core/call/call.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/primitives/integers.hpp"
@@ -171,7 +171,7 @@ void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
 void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target, int pdu)
 {
     const VyrTypeEntry& held = contentsType(decoder, pdu);
-    PartFrame part{decoder.world, VYR_FRAME_PDU};
+    Frame part{decoder.world, VYR_FRAME_PDU};
     part.enter(nullptr, static_cast<std::uint32_t>(pdu), held);
     const auto decode = [&](Header inner) {
         decoder.checkTag(held, inner);

@@ -3,7 +3,7 @@
 
 #include "ber/decode/counting.hpp"
 #include "ber/decode/quick_parts.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/memory/manager.hpp"
 
 namespace vyr::ber {
@@ -29,7 +29,7 @@ namespace {
     if (count >= manyRecords && isConstructed(*at) && isQuickSequence(type)) return readRecords(decoder, list, at, end, place);
 
     QuickReader* const read = quickReader(type, isConstructed(*at));
-    PartFrame part{decoder.world, VYR_FRAME_ELEMENT};
+    Frame part{decoder.world, VYR_FRAME_ELEMENT};
     part.enter(nullptr, 0, type);
     clearShort(place, std::size_t{count} * list.count);
     do {

@@ -9,7 +9,7 @@
 
 #include "ber/decode/quick_parts.hpp"
 #include "coder/decode/relations.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/table/fields.hpp"
 #include "vyr/values.h"
@@ -52,7 +52,7 @@ Octets finish(Decoder& decoder, const VyrTypeEntry& type, Rest rest, Octets end,
     unsigned absent = 0; // the flags of those passed over
     {
         const NestedStructure nested = descend(decoder, rest.at);
-        PartFrame part{decoder.world, VYR_FRAME_FIELD};
+        Frame part{decoder.world, VYR_FRAME_FIELD};
         part.name(nullptr, static_cast<std::uint32_t>(field - fields.data()));
         for (; field != last; ++field) {
             const VyrTypeEntry& fieldType = decoder.types[field->type];
@@ -119,7 +119,7 @@ void findSteps(const Decoder& decoder, std::span<const VyrFieldEntry> fields, St
 }
 
 // As many as the contents allow.
-inline Rest takeSteps(Decoder& decoder, const Step* step, Octets at, Octets end, std::uint8_t* value, PartFrame& component)
+inline Rest takeSteps(Decoder& decoder, const Step* step, Octets at, Octets end, std::uint8_t* value, Frame& component)
 {
     component.name(nullptr, 0);
     for (; end - at >= 2 && *at == step->identifier; ++step) {
@@ -150,13 +150,13 @@ void readRecords(Decoder& decoder, const VyrTypeEntry& list, Octets at, Octets e
     Steps steps;
     findSteps(decoder, fields, steps);
 
-    PartFrame element{decoder.world, VYR_FRAME_ELEMENT};
+    Frame element{decoder.world, VYR_FRAME_ELEMENT};
     element.enter(nullptr, 0, type);
 
     // Elements that need no more than the steps share one frame for their components. Tells what is left of the last.
     const auto readRun = [&]() -> Rest {
         const NestedStructure nested = descend(decoder, at + 2);
-        PartFrame component{decoder.world, VYR_FRAME_FIELD};
+        Frame component{decoder.world, VYR_FRAME_FIELD};
         for (;;) {
             const Octets contents = at + 2;
             at = contents + at[1];

@@ -41,8 +41,6 @@ Reader readContaining;
 Reader readSequence;
 Reader readSet;
 Reader readChoice;
-Reader readArray;        // count, elements in place
-Reader readPointerArray; // count and pointer
 Reader readList;
 Reader readAny;
 Reader readOpenType;

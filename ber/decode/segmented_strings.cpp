@@ -4,7 +4,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/integers.hpp"
@@ -127,7 +127,7 @@ private:
     ListBuilder list_;
     const std::size_t links_;
     std::uint64_t limit_;
-    PartFrame part_;
+    Frame part_;
     Scratch text_; // characters that are looked at when all are there
     std::uint64_t length_ = 0;
 };

@@ -107,14 +107,6 @@ std::uint64_t limitInBlock(const Decoder& decoder, const VyrTypeEntry& type)
     return isLimited ? static_cast<std::uint64_t>(type.bound) - (form == Form::text && type.bound != 0) : UINT64_MAX;
 }
 
-std::uint64_t limitInPlace(const VyrTypeEntry& type)
-{
-    const std::uint64_t octets = capacityOctets(type);
-    if (formOf(type) == Form::text) return octets - (octets != 0);
-    const std::uint64_t room = isBitString(type) ? 8 * octets : octets;
-    return type.bound >= 0 ? std::min<std::uint64_t>(room, type.bound) : room;
-}
-
 void shorten(const VyrTypeEntry& type, StringContents& contents, std::uint64_t length)
 {
     const Unit unit = kindInfo(type).unit;

@@ -15,6 +15,7 @@
 #include "ber/decode/decoder.hpp"
 #include "ber/string_types.hpp"
 #include "coder/decode/nesting.hpp"
+#include "coder/decode/placed_string.hpp"
 #include "core/table/constraint_nodes.hpp"
 #include "core/table/kind.hpp"
 
@@ -93,14 +94,11 @@ void readSegments(Decoder& decoder, Header header, bool isBits, Read&& read)
 // The greatest length in a block that takes what it needs: any, unless the type is to be held to its bound.
 std::uint64_t limitInBlock(const Decoder& decoder, const VyrTypeEntry& type);
 
-// The same in a place whose size the type fixes.
-std::uint64_t limitInPlace(const VyrTypeEntry& type);
-
 // For data that don't lie behind a pointer of their own.
 inline std::uint64_t limitFor(const Decoder& decoder, const VyrTypeEntry& type, const std::uint8_t* place)
 {
-    const bool isFixed = !(type.flags & VYR_TYPE_POINTER) && (place || type.flags & VYR_TYPE_SIZE_BOUNDED);
-    return isFixed ? limitInPlace(type) : limitInBlock(decoder, type);
+    const std::uint64_t room = roomFor(decoder.plan.of(type), place);
+    return room != UINT64_MAX ? room : limitInBlock(decoder, type);
 }
 
 // Leaves out what is behind length, and no half character before it.
@@ -133,6 +131,17 @@ inline void* copyOf(Decoder& decoder, const StringContents& contents, std::uint6
     contents.copyTo(static_cast<std::uint8_t*>(memory::lockHandle(decoder.world, handle)));
     memory::endAccess(decoder.world, handle);
     return handle;
+}
+
+// Stores contents as a value of this length, which named bits may make greater than theirs.
+inline void storeString(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, const StringContents& contents,
+                        std::uint64_t length)
+{
+    const TypePlan& plan = decoder.plan.of(type);
+    placeString(decoder, plan, place, length, [&](std::uint8_t* data) {
+        if (length != contents.length) std::memset(data, 0, static_cast<std::size_t>(octetsOf(plan.unit, length)));
+        contents.copyTo(data);
+    });
 }
 
 // ---- Data that become an object of the memory manager ----

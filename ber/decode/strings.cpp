@@ -15,24 +15,6 @@ void holdToBound(Decoder& decoder, const VyrTypeEntry& type, StringContents& con
         limitLength(decoder, type, contents, limitInBlock(decoder, type));
 }
 
-void storeOctets(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, std::span<const std::uint8_t> octets)
-{
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, octets.size(), Row::sizeTooLong);
-    store<void*>(target.at() + type.dataOffset, decoder.copyOf(octets));
-}
-
-// Length and data in place. In a block of its own the value may have more room than it needs.
-void storeVarying(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place, const StringContents& contents,
-                  std::uint64_t length)
-{
-    std::uint64_t octets = octetsOf(kindInfo(type).unit, length);
-    if (decoder.givesAllRoom(type)) octets = std::max(octets, capacityOctets(type));
-    const Target target{decoder, type, place, static_cast<std::size_t>(type.dataOffset + octets)};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, length, Row::sizeTooLong);
-    contents.copyTo(target.at() + type.dataOffset);
-}
-
 } // namespace
 
 void readOctetString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -40,7 +22,7 @@ void readOctetString(Decoder& decoder, const VyrTypeEntry& type, Header header, 
     if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
     StringContents contents = readOctets(decoder, header);
     holdToBound(decoder, type, contents);
-    storeOctets(decoder, type, place, contents.octets);
+    placeString(decoder, decoder.plan.of(type), place, contents.octets);
 }
 
 void readCharacterString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -49,7 +31,7 @@ void readCharacterString(Decoder& decoder, const VyrTypeEntry& type, Header head
     StringContents contents = readCharacters(decoder, type, header);
     holdToBound(decoder, type, contents);
     if (!decoder.has(NOCONSTRAIN)) checkCharacters(decoder.world, type, contents.octets);
-    storeOctets(decoder, type, place, contents.octets);
+    placeString(decoder, decoder.plan.of(type), place, contents.octets);
 }
 
 void readBitString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -57,10 +39,7 @@ void readBitString(Decoder& decoder, const VyrTypeEntry& type, Header header, st
     if (decoder.makesObject(type)) return readObject(decoder, type, header, place);
     StringContents contents = readBits(decoder, header);
     holdToBound(decoder, type, contents);
-    const std::uint64_t length = paddedLength(decoder, type, contents);
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, length, Row::sizeTooLong);
-    store<void*>(target.at() + type.dataOffset, copyOf(decoder, contents, octetsOf(Unit::bit, length)));
+    storeString(decoder, type, place, contents, paddedLength(decoder, type, contents));
 }
 
 void readVaryingString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -72,7 +51,7 @@ void readVaryingString(Decoder& decoder, const VyrTypeEntry& type, Header header
     const std::uint64_t limit = limitFor(decoder, type, place);
     limitLength(decoder, type, contents, limit);
     if (isText && !decoder.has(NOCONSTRAIN)) checkCharacters(decoder.world, type, contents.octets);
-    storeVarying(decoder, type, place, contents, std::min(paddedLength(decoder, type, contents), limit));
+    storeString(decoder, type, place, contents, std::min(paddedLength(decoder, type, contents), limit));
 }
 
 // OBJECT IDENTIFIER and RELATIVE-OID as contents octets (X.690 8.19 and 8.20).
@@ -85,8 +64,8 @@ void readEncodedOid(Decoder& decoder, const VyrTypeEntry& type, Header header, s
     if (static_cast<std::uint32_t>(header.length()) > longestOidInPlace)
         raise(decoder.world, Row::tooManyArcs, header.length());
     StringContents contents = readOctets(decoder, header);
-    limitLength(decoder, type, contents, limitInPlace(type));
-    storeVarying(decoder, type, place, contents, contents.length);
+    limitLength(decoder, type, contents, decoder.plan.of(type).capacity);
+    storeString(decoder, type, place, contents, contents.length);
 }
 
 } // namespace vyr::ber

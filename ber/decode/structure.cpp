@@ -1,6 +1,6 @@
 #include "ber/decode/structure.hpp"
 
-#include "core/base/access.hpp"
+#include "ber/decode/capture.hpp"
 
 namespace vyr::ber {
 
@@ -40,7 +40,9 @@ void StructureReader::addUnknown(unsigned holder, Header header)
         unknown_.emplace(decoder_, typeOf(field), value_ + field.offset);
     }
     part_.enter(&field, holder, typeOf(field));
-    unknown_->add(header);
+    const Encoding encoding = keepElement(decoder_, header);
+    if (decoder_.trace) decoder_.traceKept(unknown_->entryType(), header, encoding.handle, encoding.length);
+    unknown_->add(encoding.handle, encoding.length);
 }
 
 } // namespace vyr::ber

@@ -5,10 +5,10 @@
 #include <optional>
 
 #include "ber/decode/readers.hpp"
-#include "ber/decode/unknown_additions.hpp"
+#include "coder/decode/kept_additions.hpp"
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/relations.hpp"
-#include "core/call/part_frame.hpp"
+#include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/table/fields.hpp"
 #include "vyr/values.h"
@@ -91,7 +91,7 @@ private:
 
 protected:
     Contents contents_;
-    PartFrame part_;
+    Frame part_;
 
 private:
     static std::int32_t constructedLength(Decoder& decoder, Header header)
@@ -108,7 +108,7 @@ private:
         setPresenceBit(value_, static_cast<unsigned>(field.presenceBit), type_.lenWidth);
     }
 
-    std::optional<UnknownAdditions> unknown_;
+    std::optional<KeptAdditions> unknown_;
 };
 
 template <class Reader>

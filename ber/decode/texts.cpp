@@ -47,10 +47,11 @@ void readText(Decoder& decoder, const VyrTypeEntry& type, Header header, std::ui
     limitLength(decoder, type, contents, limit - std::min(limit, added));
 
     const auto length = static_cast<std::size_t>(contents.length + added);
-    const std::uint64_t room = decoder.givesAllRoom(type) && !(type.flags & VYR_TYPE_POINTER) ? capacityOctets(type) : 0;
-    const Target target{decoder, type, place, std::max(length + 1, static_cast<std::size_t>(room))};
-    write(target.at(), pattern, contents.octets);
-    checkText(decoder, type, {target.at(), length});
+    placeString(decoder, decoder.plan.of(type), place, length, [&](std::uint8_t* text) {
+        write(text, pattern, contents.octets);
+        checkText(decoder, type, {text, length});
+    });
+    if (length == 0) checkText(decoder, type, {});
 }
 
 } // namespace vyr::ber

@@ -2,7 +2,6 @@
 // they come, so they don't become objects of the memory manager.
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
-#include "core/memory/locked.hpp"
 #include "core/primitives/integers.hpp"
 #include "core/primitives/utf8.hpp"
 
@@ -40,15 +39,8 @@ void readWideString(Decoder& decoder, const VyrTypeEntry& type, Header header, s
     const std::span<const std::uint8_t> octets = readOctets(decoder, header).octets;
     const std::uint64_t count = countCharacters(decoder, octets, width, isUtf8);
     if (count > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, count);
-    if (count > static_cast<std::uint64_t>(PTRDIFF_MAX) / width) raise(decoder.world, Row::outOfMemory, count * width);
-
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, count, Row::sizeTooLong);
-    if (count == 0) return;
-    void* const characters = decoder.allocate(static_cast<std::size_t>(count) * width);
-    store<void*>(target.at() + type.dataOffset, characters);
-    const Locked block{decoder.world, characters};
-    storeCharacters(decoder, octets, width, isUtf8, block.at());
+    placeString(decoder, decoder.plan.of(type), place, count,
+                [&](std::uint8_t* data) { storeCharacters(decoder, octets, width, isUtf8, data); });
 }
 
 } // namespace vyr::ber

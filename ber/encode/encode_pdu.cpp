@@ -7,20 +7,14 @@
 #include "ber/encode/strings.hpp"
 #include "ber/encode/traced.hpp"
 #include "ber/encode/values.hpp"
-#include "coder/check_constraints.hpp"
-#include "coder/encode/contained.hpp"
+#include "coder/encode/encode_call.hpp"
 #include "core/base/undo.hpp"
-#include "core/call/call.hpp"
-#include "core/memory/manager.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {
 namespace {
 
 using namespace ber;
-
-// What can be counted of a DER encoding is its length in BER, so nothing needs sorting or comparing.
-bool countsDer(const VyrGlobal& world) { return world.encFlags & DETERMINE_ENC_LENGTH && world.encRules == VYR_DER; }
 
 Rules rulesOf(const VyrGlobal& world, std::uint32_t flags)
 {
@@ -46,12 +40,10 @@ bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32
 }
 
 template <Order order>
-std::uint64_t encode(VyrGlobal& world, Output& output, const VyrTypeEntry& type, const void* place, const Rules& rules,
-                     BerTrace* trace)
+std::uint64_t encode(EncodeCall& call, BerTrace* trace)
 {
-    const Frame frame{world, type};
-    Encoder<order> encoder{world, output, rules, trace};
-    encoder.encode(type, static_cast<const std::uint8_t*>(place));
+    Encoder<order> encoder{call.world, call.blocks, rulesOf(call.world, call.flags), trace};
+    encoder.encode(*call.type, call.place);
     return encoder.finish();
 }
 
@@ -59,46 +51,24 @@ std::uint64_t encode(VyrGlobal& world, Output& output, const VyrTypeEntry& type,
 
 int vyrBerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
 {
-    static constexpr CallKind kind{Registry::berEncoder, Direction::encode};
-    Output output{buffer->value, buffer->length};
-    const void* walked = nullptr;
+    // What can be counted of a DER encoding is its length in BER, so nothing needs sorting or comparing.
+    const bool countsDer = flags & DETERMINE_ENC_LENGTH && world->encRules == VYR_DER;
+    const Restore encRules{world->encRules, countsDer ? std::uint32_t{VYR_BER} : world->encRules};
+    const Restore internalFlags{world->internalFlags, world->internalFlags | (countsDer ? VYR_IF_DER_COUNT : 0)};
+
+    static constexpr EncodeRules rules{Registry::berEncoder, writesForward};
     std::optional<BerTrace> trace;
-    return runCall(
-        *world, kind, flags,
-        [&](Call& call) {
-            const VyrTypeEntry& type = resolvePdu(*world, pdu);
-            call.top.number = pdu;
-
-            // Nested calls go by these flags and rules as well.
-            if (!(world->controlTable->flags & (VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS)))
-                call.flags &= ~AUTOMATIC_ENCDEC;
-            const Restore encFlags{world->encFlags, call.flags};
-            const bool isDerCounted = countsDer(*world);
-            const Restore encRules{world->encRules, isDerCounted ? std::uint32_t{VYR_BER} : world->encRules};
-            if (isDerCounted) world->internalFlags |= VYR_IF_DER_COUNT;
-            checkConstraints(call, pdu, value);
-
-            const bool isForward = writesForward(*world, type, call.flags);
-            output.begin(call, isForward);
-            walked = value;
-            const void* const place = memory::beginValueWalk(*world, value, static_cast<std::uint32_t>(placeSize(type)));
-            if (call.flags & DEBUGPDU) trace.emplace(*world, isForward ? Order::forward : Order::backward);
-            const Rules rules = rulesOf(*world, call.flags);
-            const auto encodeValue = isForward ? encode<Order::forward> : encode<Order::backward>;
-            const std::uint64_t length = encodeValue(*world, output, type, place, rules, trace ? &*trace : nullptr);
-            if (trace) trace->printKept();
-            buffer->length = static_cast<std::uint32_t>(length);
-            if (!output.isCounted) buffer->value = static_cast<unsigned char*>(output.handle);
-            memory::endValueWalk(*world, value);
-        },
-        [&](Call&) {
-            buffer->length = 0;
-            if (trace) trace->printKept(); // it shows how far the encoder came
-            if (world->block->freeScopeStack) world->block->freeScopeStack(world);
-            if (walked) memory::endValueWalk(*world, walked);
-            output.discard(*world);
-            dropContainedEncoding(*world);
-        });
+    const auto printTrace = [&] {
+        if (trace) trace->printKept(); // after a failure it shows how far the encoder came
+    };
+    const auto write = [&](EncodeCall& call) {
+        if (call.has(DEBUGPDU)) trace.emplace(*world, call.isForward ? Order::forward : Order::backward);
+        const auto encodeValue = call.isForward ? encode<Order::forward> : encode<Order::backward>;
+        const std::uint64_t length = encodeValue(call, trace ? &*trace : nullptr);
+        printTrace();
+        return length;
+    };
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, write, printTrace);
 }
 
 } // namespace vyr

@@ -53,7 +53,7 @@ class Encoder
 {
 public:
     // trace: told of each value when it is not nullptr.
-    Encoder(VyrGlobal& world, Output& output, const Rules& rules, BerTrace* trace = nullptr)
+    Encoder(VyrGlobal& world, OutputBlocks& output, const Rules& rules, BerTrace* trace = nullptr)
         : out_{world, output},
           world_{world},
           table_{*world.walkTable},

@@ -183,7 +183,7 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
     const Tags tags{tagList + 1, isOrdinary ? std::size_t{1} : *tagList};
     const std::size_t start = beginContents(tags);
     if (isSorted) out_.beginParts();
-    PartFrames frames{world_, VYR_FRAME_FIELD};
+    Frame frames{world_, VYR_FRAME_FIELD};
     const VyrFieldEntry* const fields = table_.fields + type.index;
     std::int32_t number = isForward ? 1 : static_cast<std::int32_t>(type.count);
     for (std::uint32_t left = type.count; left != 0; --left, number += isForward ? 1 : -1) {
@@ -191,7 +191,7 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
         if (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT)) [[unlikely]]
             if (isLeftOut(type, at, field)) continue;
         const VyrTypeEntry& fieldType = types_[field.type];
-        frames.enter(field, number, fieldType);
+        frames.enter(&field, number, fieldType);
         if (!isOrdinary && &field == unknown)
             unknownAdditions(fieldType, at + field.offset, isSorted);
         else
@@ -238,8 +238,8 @@ void Encoder<order>::choice(const VyrTypeEntry& type, const std::uint8_t* at)
     const Component chosen = chosenAlternative(valueOf(type, at));
     if (!chosen.hasValue()) raise(world_, Row::badChoiceSelector, chosen.number);
     constructed(type, [&] {
-        PartFrames frames{world_, VYR_FRAME_FIELD};
-        frames.enter(*chosen.field, chosen.number, *chosen.type);
+        Frame frames{world_, VYR_FRAME_FIELD};
+        frames.enter(chosen.field, chosen.number, *chosen.type);
         if (chosen.state == Component::State::unknown) return unknownAlternative(chosen.value());
         encode(*chosen.type, chosen.place);
     });
@@ -257,12 +257,12 @@ void Encoder<order>::array(const VyrTypeEntry& type, const std::uint8_t* at)
 
     const Tags tags{tags_ + type.tagIndex + 1, 1};
     const std::size_t start = beginContents(tags);
-    PartFrames frames{world_, VYR_FRAME_ELEMENT};
+    Frame frames{world_, VYR_FRAME_ELEMENT};
     const VyrTypeEntry& elementType = types_[type.index];
     const auto stride = static_cast<std::ptrdiff_t>(isForward ? type.count : -std::int64_t{type.count});
     const std::uint8_t* element = isForward ? elements : elements - static_cast<std::ptrdiff_t>(count) * stride + stride;
     for (std::uint64_t left = count; left != 0; --left, element += stride) {
-        frames.enterElement(static_cast<std::int64_t>(isForward ? count - left + 1 : left), elementType);
+        frames.enter(nullptr, static_cast<std::int64_t>(isForward ? count - left + 1 : left), elementType);
         encode(elementType, element);
     }
     endContents(tags, start);
@@ -291,10 +291,10 @@ void Encoder<order>::list(const VyrTypeEntry& type, const std::uint8_t* at)
     const bool isSorted = maySort && count > 1;
     constructed(type, [&] {
         if (isSorted) out_.beginParts();
-        PartFrames frames{world_, VYR_FRAME_ELEMENT};
+        Frame frames{world_, VYR_FRAME_ELEMENT};
         std::int64_t number = isForward ? 1 : static_cast<std::int64_t>(count);
         for (auto element = elements.begin(); element != elements.end(); ++element, number += isForward ? 1 : -1) {
-            frames.enterElement(number, elements.elementType());
+            frames.enter(nullptr, number, elements.elementType());
             encode(elements.elementType(), element.place());
             if (isSorted) out_.endPart();
         }

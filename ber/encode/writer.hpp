@@ -1,11 +1,10 @@
-// Where the encoder puts octets: into the memory manager's output blocks, or nowhere when they are only counted.
+// The encoder's output, with identifiers and lengths.
 //
 // A length stands in front of what it measures. Encodings with definite lengths are therefore written backward: contents first,
 // then their length, then the identifier, into blocks that fill from the end. Indefinite lengths are written forward. Either
 // way octets that are put at once keep their order:
 //
-//     output.begin(call, false);
-//     Writer<Order::backward> out{world, output};
+//     Writer<Order::backward> out{world, call.blocks};
 //     out.put(contents);
 //     out.putHeader(tag, isConstructed, contents.size());
 //     out.finish();
@@ -20,9 +19,7 @@
 #include <cstdint>
 #include <span>
 
-#include "core/call/call.hpp"
-#include "core/memory/manager.hpp"
-#include "core/model/value.hpp"
+#include "coder/encode/output.hpp"
 
 namespace vyr::ber {
 
@@ -31,77 +28,25 @@ using Octets = std::span<const std::uint8_t>;
 // A tag as the control table holds it: class << 14 | number.
 inline constexpr std::uint16_t tagNumber = 0x3FFF;
 
-// Working memory that ends with the call.
-inline std::uint8_t* callBlock(VyrGlobal& world, std::size_t size)
-{
-    return static_cast<std::uint8_t*>(memory::lockHandle(world, memory::allocHandle(world, size)));
-}
-
-// An encoding on its way to the caller, as the memory manager knows it. It outlives the writer, so that a failed call can drop
-// it.
-struct Output
-{
-    void* handle = nullptr; // the caller's buffer; then the current block; in the end the encoding
-    std::uint32_t size = 0; // octets in there
-    std::uint8_t* block = nullptr;
-    int keep = 0; // where in the caller's buffer the encoding is to stand, see finishOutput
-    bool isOpen = false;
-    bool isCounted = false;
-
-    void begin(const Call& call, bool isForward);
-    void discard(VyrGlobal& world);
-};
-
 template <Order order>
-class Writer
+class Writer : public BasicOutput<order>
 {
 public:
-    static constexpr bool isForward = order == Order::forward;
+    using BasicOutput<order>::BasicOutput;
+    using BasicOutput<order>::take;
 
     // Whoever fills a place may touch as many octets on its free side.
     static constexpr std::size_t margin = 8;
 
-    Writer(VyrGlobal& world, Output& output) : world_{world}, output_{output} { useBlock(output.block); }
-    Writer(const Writer&) = delete;
-    Writer& operator=(const Writer&) = delete;
-
-    // Ends the output and returns the length of the encoding.
-    std::uint64_t finish();
-
-    // Octets so far.
-    std::size_t written() const { return isForward ? position() - start_ : start_ - position(); }
-
-    // ---- Short values ----
-
     // Whether identifier and length take an octet each, and there is room for them, the contents and a margin.
     bool takesShort(std::uint16_t tag, std::uint64_t length) const
     {
-        return length < 128 && numberFirst(tag) < 31 << 2 && (isForward ? at_ < nearEnd_ : at_ > nearEnd_);
+        return length < 128 && numberFirst(tag) < 31 << 2 && this->hasReserve();
     }
 
-    // The place of the next count octets, for which there is room.
-    std::uint8_t* take(std::size_t count)
-    {
-        if constexpr (!isForward) return at_ -= count;
-        std::uint8_t* const place = at_;
-        at_ += count;
-        return place;
-    }
-
-    // ---- Anything ----
-
+    // For what is not short: never inlined.
     void put(std::uint8_t octet) { put({&octet, 1}); }
-    void put(Octets octets);
-    // Has fill(place) write count octets that come one after the other.
-    template <class Fill>
-    void putFilled(std::size_t count, Fill&& fill)
-    {
-        if (count <= room()) return fill(take(count));
-        std::uint8_t small[64];
-        std::uint8_t* const octets = count <= sizeof small ? small : callBlock(world_, count);
-        fill(octets);
-        put({octets, count});
-    }
+    void put(Octets octets) { this->putAcrossBlocks(octets); }
 
     // Identifier and length (X.690 8.1.2, 8.1.3).
     [[gnu::always_inline]] void putHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length)
@@ -131,49 +76,12 @@ public:
         putShortHeader(take(2), 0, false, 0);
     }
 
-    // count octets of a marked object, from start on.
-    void putObject(const void* object, std::uint32_t start, std::uint64_t count);
-
-    // Parts between these come out in canonical order: those of a SET OF as octet strings, those of a SET by their tags.
-    void beginParts();
-    void endPart();
-    void endParts(bool byTag);
-
 private:
     // number << 2 | class
     static std::uint16_t numberFirst(std::uint16_t tag) { return std::rotl(tag, 2); }
 
-    std::size_t room() const { return static_cast<std::size_t>(isForward ? end_ - at_ : at_ - begin_); }
-    std::size_t used() const { return static_cast<std::size_t>(isForward ? at_ - begin_ : end_ - at_); }
-    std::uintptr_t position() const { return reinterpret_cast<std::uintptr_t>(at_); }
-
-    void makeRoom();
     [[gnu::noinline]] void putLongOpenHeader(std::uint16_t tag);
     [[gnu::noinline]] void putLongHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length);
-
-    // Goes on in the block that the memory manager gives for this one: change(octets used, where its size goes).
-    template <class Change>
-    void changeBlock(Change change);
-    void useBlock(std::uint8_t* block)
-    {
-        begin_ = block;
-        end_ = block + output_.size;
-        at_ = isForward ? begin_ : end_;
-        start_ = isForward ? position() - passed_ : position() + passed_;
-        constexpr std::size_t shortValue = 2 + 127 + margin;
-        nearEnd_ = room() < shortValue ? at_ : isForward ? end_ - shortValue : begin_ + shortValue;
-    }
-    void pass(std::uint64_t count);
-    void skip(std::uint64_t octets);
-
-    std::uint8_t* begin_ = nullptr;
-    std::uint8_t* at_ = nullptr;
-    std::uintptr_t start_ = 0; // where the encoding would have begun, were it in one block
-    std::uint8_t* end_ = nullptr;
-    std::uint8_t* nearEnd_ = nullptr; // from here on there may be too little room for a short value
-    std::uint64_t passed_ = 0;        // octets in the blocks before this one
-    VyrGlobal& world_;
-    Output& output_;
 };
 
 extern template class Writer<Order::forward>;

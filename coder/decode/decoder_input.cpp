@@ -35,8 +35,7 @@ const std::uint8_t* nextDecoderInput(VyrGlobal& world, void** handle, std::uint3
     world.octetCount += *size;
     *size = 0;
     const std::uint8_t* const block = memory::nextInputBlock(world, handle, size);
-    if (!block || *size == 0) raise(world, Row::endOfInput);
-    return block;
+    return *size != 0 ? block : nullptr;
 }
 
 } // namespace vyr

@@ -8,7 +8,7 @@
 
 namespace vyr {
 
-// The block behind the current one, which has *size octets; both change. Raises row 45 when there is none. Octets that go into
+// The block behind the current one, which has *size octets; both change. nullptr when there is none. Octets that go into
 // a marked object meanwhile (VYR_IF_CAPTURE) are handed over first.
 const std::uint8_t* nextDecoderInput(VyrGlobal& world, void** handle, std::uint32_t* size);
 

@@ -42,6 +42,7 @@ unsigned char* PausedInput::resumeCompressed()
     while (further > *size_) {
         further -= *size_;
         block = nextDecoderInput(world_, handle_, size_);
+        if (!block) raise(world_, Row::endOfInput);
     }
     *position_ = further;
     return const_cast<unsigned char*>(block);

@@ -1,15 +1,22 @@
-// Where a walk through a value stands, for the messages of what goes wrong there. Each value that is worked on has a frame,
-// which tells its component or element in hand; names are looked up when a message is written.
+// Where a walk through a value stands, for the messages of what goes wrong there. Names are looked up when a message is
+// written.
 //
-//     Frame frame{world, type};
-//     for (const Component component : Components{value}) {
-//         frame.enter(*component.field, component.number);
-//         walk(component.value());                            // begins with a frame of its own
+//     const Frame root{world, type};                          the value with which a walk begins
+//
+//     Frame part{world, VYR_FRAME_FIELD};                     one frame serves all parts of the innermost value
+//     for (const ComponentPlan& component : type.components()) {
+//         part.enter(component);
+//         walk(*component.type, value + component.offset);    needs no frame of its own
 //     }
+//
+// Errors between components (a missing one, a bad tag) must name the enclosing type. This guard pops the component's frame:
+//
+//     const OutsideParts outside{part};
 #pragma once
 
 #include <cstdint>
 
+#include "core/table/plan.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -21,64 +28,69 @@ public:
     {
         world.frames = &frame_;
     }
+
+    // kind: what the parts are to the innermost value.
+    Frame(VyrGlobal& world, VyrFrameKind kind) : world_{world}, frame_{world.frames, nullptr, nullptr, 0, VYR_FRAME_FIELD}
+    {
+        frame_.parent->kind = kind;
+        name(nullptr, 0);
+        world.frames = &frame_;
+    }
+
     ~Frame() { world_.frames = frame_.parent; }
     Frame(const Frame&) = delete;
     Frame& operator=(const Frame&) = delete;
 
-    // A component or alternative, by its number from 1 on.
-    void enter(const VyrFieldEntry& field, std::int64_t number)
+    // The frame now stands for this part. Numbers run from 1; field is nullptr for elements without a name.
+    void enter(const VyrFieldEntry* field, std::int64_t number, const VyrTypeEntry& type)
+    {
+        name(field, number);
+        frame_.type = &type;
+    }
+    void enter(const ComponentPlan& component) { enter(component.field, component.number, *component.type->entry); }
+
+    // The part behind the last one. For lists: enter(nullptr, 0, elementType) once, then enterNextElement for each element.
+    void enterNext(const VyrFieldEntry& field, const VyrTypeEntry& type) { enter(&field, frame_.parent->number + 1, type); }
+    void enterNextElement() { ++frame_.parent->number; }
+
+    // For messages about the enclosing value that name a part.
+    void name(const VyrFieldEntry* field, std::int64_t number)
+    {
+        VyrFrame& whole = *frame_.parent;
+        whole.field = field;
+        whole.number = static_cast<std::int32_t>(number);
+    }
+
+    // For walkers that give each value a frame of its own: the part of this frame's value that is walked next.
+    void descend(const VyrFieldEntry& field, std::int64_t number)
     {
         frame_.field = &field;
         frame_.number = static_cast<std::int32_t>(number);
     }
-
-    // An element of a SET OF or SEQUENCE OF.
-    void enterElement(std::int64_t number)
+    void descendToElement(std::int64_t number)
     {
         frame_.kind = VYR_FRAME_ELEMENT;
         frame_.number = static_cast<std::int32_t>(number);
     }
 
 private:
+    friend class OutsideParts;
+
     VyrGlobal& world_;
     VyrFrame frame_;
 };
 
-// The frames of all parts of a value, made once: for walkers that have little to do for each part. The value's own frame is the
-// innermost when they are made.
-//
-//     PartFrames frames{world, VYR_FRAME_FIELD};
-//     for (...) {
-//         frames.enter(field, number, fieldType);
-//         walk(...);                                          // needs no frame of its own
-//     }
-class PartFrames
+class OutsideParts
 {
 public:
-    PartFrames(VyrGlobal& world, VyrFrameKind kind) : world_{world}, part_{world.frames, nullptr, nullptr, 0, VYR_FRAME_FIELD}
-    {
-        if (kind != VYR_FRAME_FIELD) part_.parent->field = nullptr;
-        part_.parent->kind = kind;
-        world.frames = &part_;
-    }
-    ~PartFrames() { world_.frames = part_.parent; }
-    PartFrames(const PartFrames&) = delete;
-    PartFrames& operator=(const PartFrames&) = delete;
-
-    void enter(const VyrFieldEntry& field, std::int64_t number, const VyrTypeEntry& type)
-    {
-        part_.parent->field = &field;
-        enterElement(number, type);
-    }
-    void enterElement(std::int64_t number, const VyrTypeEntry& type)
-    {
-        part_.parent->number = static_cast<std::int32_t>(number);
-        part_.type = &type;
-    }
+    explicit OutsideParts(Frame& part) : world_{part.world_}, before_{world_.frames} { world_.frames = part.frame_.parent; }
+    ~OutsideParts() { world_.frames = before_; }
+    OutsideParts(const OutsideParts&) = delete;
+    OutsideParts& operator=(const OutsideParts&) = delete;
 
 private:
     VyrGlobal& world_;
-    VyrFrame part_;
+    VyrFrame* before_;
 };
 
 } // namespace vyr

@@ -1,4 +1,5 @@
-// Gives absent components their DEFAULT values.
+#include "core/model/defaults.hpp"
+
 #include <algorithm>
 #include <cstring>
 
@@ -29,6 +30,21 @@ std::size_t octetsToCopy(const Value& source)
 
 } // namespace
 
+void vyr::setDefault(VyrGlobal& world, const VyrControlTable& table, const VyrFieldEntry& field, std::uint8_t* structure)
+{
+    const std::uintptr_t slot = *defaultSlot(table, field);
+    const VyrTypeEntry& type = table.types[field.type];
+    std::uint8_t* const place = structure + field.offset;
+    if (standsInSlot(type)) return store<std::uintptr_t>(place, slot);
+
+    const Value source = valueAt(world, type, reinterpret_cast<const void*>(slot));
+    const std::size_t octets = octetsToCopy(source);
+    if (source)
+        std::memcpy(place, source.at, octets);
+    else
+        std::memset(place, 0, octets);
+}
+
 void vyr_setDEFAULT(VyrGlobal* world, const VyrTypeEntry* type, void* value, int octetOrder)
 {
     if (!world || !world->walkTable || !type || !value) return;
@@ -36,20 +52,7 @@ void vyr_setDEFAULT(VyrGlobal* world, const VyrTypeEntry* type, void* value, int
     auto* const structure = static_cast<std::uint8_t*>(value);
 
     for (const VyrFieldEntry& field : fieldsOf(table, *type)) {
-        const std::uintptr_t* const slot = defaultSlot(table, field);
-        if (!slot || isThere(structure, field, octetOrder ? octetMap : type->lenWidth)) continue;
-
-        const VyrTypeEntry& fieldType = table.types[field.type];
-        std::uint8_t* const place = structure + field.offset;
-        if (standsInSlot(fieldType)) {
-            store<std::uintptr_t>(place, *slot);
-            continue;
-        }
-        const Value source = valueAt(*world, fieldType, reinterpret_cast<const void*>(*slot));
-        const std::size_t octets = octetsToCopy(source);
-        if (source)
-            std::memcpy(place, source.at, octets);
-        else
-            std::memset(place, 0, octets);
+        if (defaultSlot(table, field) && !isThere(structure, field, octetOrder ? octetMap : type->lenWidth))
+            setDefault(*world, table, field, structure);
     }
 }

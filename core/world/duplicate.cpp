@@ -6,6 +6,7 @@
 
 #include "core/base/shared_blocks.hpp"
 #include "core/memory/manager_loading.hpp"
+#include "core/table/plan.hpp"
 #include "core/world/kind_tables.hpp"
 #include "core/world/life.hpp"
 #include "vyr/exer_table.h"
@@ -73,6 +74,7 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy)
     }
     if (!shareWithCopy(source)) return VYR_RC_OUT_OF_MEMORY;
 
+    sharePlan(source);
     copyMembers(source, copy);
     copy.block = new (block.release()) VyrWorldBlock{*source.block};
     forgetOwnings(*copy.block);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/shared_blocks.hpp"
+#include "core/table/plan.hpp"
 #include "vyr/messages.h"
 
 namespace vyr {
@@ -30,6 +31,7 @@ bool linkKindTable(VyrGlobal& world, VyrRoutine* VyrWorldBlock::*table, std::siz
     }
     release(world, world.block->*table);
     world.block->*table = fresh;
+    releasePlan(world); // it holds the earlier routines
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "core/memory/manager_loading.hpp"
 #include "core/memory/pointer_set.hpp"
 #include "core/notes/notes.hpp"
+#include "core/table/plan.hpp"
 #include "core/world/kind_tables.hpp"
 #include "core/world/life.hpp"
 #include "vyr/memory.h"
@@ -67,6 +68,7 @@ void releaseWorld(VyrGlobal& world)
         freeRunTimeTables(world);
         freeNotes(world);
         releaseKindTables(world);
+        releasePlan(world);
         if (block->runTimeCopy && letGo(block->runTimeCopy)) world.libFree(block->runTimeCopy);
         for (void* own : {block->namespaces, static_cast<void*>(block->extErrMsg), block->scratch}) {
             if (own) world.libFree(own);

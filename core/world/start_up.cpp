@@ -6,6 +6,7 @@
 #include "core/base/globals.hpp"
 #include "core/memory/manager_loading.hpp"
 #include "core/table/per_alphabets.hpp"
+#include "core/table/plan.hpp"
 #include "core/world/life.hpp"
 #include "core/world/settings.hpp"
 #include "vyr/flags.h"
@@ -104,6 +105,7 @@ int setUp(VyrGlobal& world, const VyrControlTable* table)
     chooseDefaultRules(world);
     const bool per = isSet(block, RulesBit::perAligned) || isSet(block, RulesBit::perUnaligned);
     if (per && !(table->flags & VYR_TABLE_PER_PREBUILT)) buildPerAlphabets(*table);
+    if (!makePlan(world)) return VYR_RC_OUT_OF_MEMORY;
     block.constructedNestingLimit = constructedNestingLimit;
     block.seqSetNestingLimit = seqSetNestingLimit;
     takeAllocHooks(world);

@@ -159,7 +159,17 @@ struct VyrWorldBlock
     VyrRoutine *oerDecKinds;
 
     void *scratch; /* working memory that the library keeps from call to call */
-    void *spareWords[71];
+    void *plan;    /* what the library has worked out from the control table; duplicates share it */
+
+    /* What the running decode may still spend on the word of its input. */
+    struct
+    {
+        uint32_t ahead;
+        uint32_t spentWithoutInput;
+        uint32_t working;
+        uint32_t memoryLimit;
+    } budgets;
+    void *spareWords[66];
 };
 
 /* VyrWorldBlock.state */

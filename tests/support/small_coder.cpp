@@ -62,7 +62,7 @@ void write(Output& output, const Value& value)
     if (!value) raise(output.world, Row::nullInInput);
     if (value.kind().family == Family::structure) {
         for (const Component component : Components{value}) {
-            frame.enter(*component.field, component.number);
+            frame.descend(*component.field, component.number);
             if (component.field->flags & VYR_FIELD_MAY_BE_ABSENT) output.put(component.present());
             if (component.present()) write(output, component.value());
         }
@@ -177,7 +177,7 @@ void read(Input& input, const VyrTypeEntry& type, const Place& place)
     if (kindInfo(type).family == Family::structure) {
         for (std::uint32_t i = 0; i < type.count; ++i) {
             const VyrFieldEntry& field = world.walkTable->fields[type.index + i];
-            frame.enter(field, i + 1);
+            frame.descend(field, i + 1);
             if ((field.flags & VYR_FIELD_MAY_BE_ABSENT) && input.get() == 0) continue;
             if (field.presenceBit >= 0) {
                 place.write(world, [&](std::uint8_t* at) { setPresenceBit(at, field.presenceBit, type.lenWidth); });

@@ -54,7 +54,7 @@ private:
     void enter(const VyrFieldEntry& field)
     {
         const std::size_t position = positionOf(field, operand_.value.type);
-        frames_.enter(field, static_cast<std::int64_t>(position) + 1, check_.table.types[field.type]);
+        frames_.enter(&field, static_cast<std::int64_t>(position) + 1, check_.table.types[field.type]);
     }
 
     bool isThere(const VyrFieldEntry& field) const
@@ -106,7 +106,7 @@ private:
     Check& check_;
     const Operand& operand_;
     const bool isFull_;
-    PartFrames frames_;
+    Frame frames_;
     const VyrComponentConstraint* rule_; // the next one; nullptr behind the last
 };
 
@@ -125,11 +125,11 @@ bool checkElements(Check& check, const Operand& operand, const VyrConstraintNode
     if (!list.kind().isList()) return true;
     const VyrTypeEntry& constants = check.table.types[operand.constants.index];
     const Elements elements{list};
-    PartFrames frames{check.world, VYR_FRAME_ELEMENT};
+    Frame frames{check.world, VYR_FRAME_ELEMENT};
     std::int64_t number = 0;
     for (auto element = elements.begin(); element != elements.end(); ++element) {
         const Value value = *element;
-        frames.enterElement(++number, elements.elementType());
+        frames.enter(nullptr, ++number, elements.elementType());
         if (!value) raise(check.world, Row::nullInInput);
         if (!meetsList(check, {value, constants, operand.included, element.place(), element.place()}, indexIn(node)))
             return false;

@@ -200,7 +200,7 @@ private:
             check_.scopes->note(static_cast<std::uint16_t>(&field - table_.fields), value.at);
         }
         if (!component.present()) return;
-        frame.enter(field, component.number);
+        frame.descend(field, component.number);
         walk(*component.type, component.place, block);
     }
 
@@ -213,7 +213,7 @@ private:
         const std::uint8_t* const array = elements.begin() != elements.end() ? elements.begin().place() : nullptr;
         std::int64_t number = 0;
         for (auto element = elements.begin(); element != elements.end(); ++element) {
-            frame.enterElement(++number);
+            frame.descendToElement(++number);
             const std::uint8_t* const node = element.place() - list.type.dataOffset;
             walk(elements.elementType(), element.place(), isInPlace(list) ? block : info.links == Links::none ? array : node);
         }
@@ -247,14 +247,14 @@ private:
             decoded = value.follow(parts.decoded->offset, placeSize(type));
             if (decoded) {
                 const InContents contents{world_, parts};
-                frame.enter(*parts.decoded, 2);
+                frame.descend(*parts.decoded, 2);
                 walk(type, decoded, decoded);
             }
         }
         const VyrTypeEntry& type = table_.types[parts.encoded->type];
         const std::uint8_t* const place = value.at + parts.encoded->offset;
         if (decoded && formOf(type) == Form::pointer && !loadPointer(place + type.dataOffset)) return;
-        frame.enter(*parts.encoded, 1);
+        frame.descend(*parts.encoded, 1);
         walk(type, place, block);
     }
 

@@ -241,7 +241,7 @@ TEST_F(Calls, EndWithTheWayToABadPointer)
     const int code = world.trap([&](Call&) {
         resolvePdu(world, 1);
         Frame book{world, world.book};
-        book.enter(world.title, 1);
+        book.descend(world.title, 1);
         const Frame title{world, world.text};
         read(badPointer);
     });
@@ -258,7 +258,7 @@ TEST_F(Calls, EndAtAFaultWhileTheMessageIsWritten)
     const int code = world.trap([&](Call&) {
         resolvePdu(world, 1);
         Frame book{world, world.book};
-        book.enter(world.title, 1);
+        book.descend(world.title, 1);
         const Frame title{world, world.text};
         read(badPointer);
     });

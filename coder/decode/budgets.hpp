@@ -1,0 +1,63 @@
+// What one decode may spend beyond the octets that have arrived. Contained values and open types draw on the budgets of the
+// outermost call, so nesting doesn't multiply them.
+//
+//     if (mayAllocateAhead(world, count * stride)) ...    the array at once; else it grows with its elements
+//     spendWithoutInput(world, count, stride);            for elements or characters that took no bits
+//     holdWorkingMemory(world, octets);                   for what will move into the value
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "core/base/errors.hpp"
+#include "vyr/world_block.h"
+
+namespace vyr {
+
+inline constexpr std::uint32_t noMemoryLimit = UINT32_MAX;
+
+// memoryLimit: of the value, from RESTRAIN or the size of the caller's area.
+inline void resetBudgets(VyrGlobal& world, std::uint32_t inputOctets, std::uint32_t memoryLimit)
+{
+    const std::uint64_t ahead = 64 * 1024 + 32 * std::uint64_t{inputOctets};
+    world.block->budgets = {.ahead = static_cast<std::uint32_t>(std::min<std::uint64_t>(ahead, INT32_MAX)),
+                            .spentWithoutInput = 0,
+                            .working = 0,
+                            .memoryLimit = memoryLimit};
+}
+
+// Whether memory may be taken on the word of a count, before the elements have been read.
+inline bool mayAllocateAhead(VyrGlobal& world, std::uint64_t octets)
+{
+    std::uint32_t& left = world.block->budgets.ahead;
+    if (octets > left) return false;
+    left -= static_cast<std::uint32_t>(octets);
+    return true;
+}
+
+// PER and OER let a count stand for any number of values without bits. A call gets 2^20 of them, fewer when they take more than
+// 16 octets of memory each; then row 27.
+inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint32_t octetsEach)
+{
+    constexpr std::uint32_t budget = 1 << 20;
+    std::uint32_t& spent = world.block->budgets.spentWithoutInput;
+    const std::uint32_t weight = std::max<std::uint32_t>(octetsEach / 16, 1);
+    if (count > budget || count * weight > budget - spent) raise(world, Row::sizeOfString, count);
+    spent += static_cast<std::uint32_t>(count * weight);
+}
+
+// Working memory that stands for a part of the value counts against the value's limit: row 1.
+inline void holdWorkingMemory(VyrGlobal& world, std::uint64_t octets)
+{
+    auto& budgets = world.block->budgets;
+    if (budgets.memoryLimit == noMemoryLimit) return;
+    if (octets > budgets.memoryLimit - budgets.working) raise(world, Row::outputBufferTooSmall, budgets.memoryLimit);
+    budgets.working += static_cast<std::uint32_t>(octets);
+}
+inline void releaseWorkingMemory(VyrGlobal& world, std::uint64_t octets)
+{
+    std::uint32_t& working = world.block->budgets.working;
+    working -= static_cast<std::uint32_t>(std::min<std::uint64_t>(octets, working));
+}
+
+} // namespace vyr

@@ -1,0 +1,48 @@
+// Decodes a value of VYR_KIND_CONTAINING whose contents lie in an OCTET STRING or BIT STRING of the encoding.
+//
+//     readContaining(builder, input, type, place, [&](const VyrTypeEntry& string, std::uint8_t* encoded) { ... });
+//
+// The decoder reads the string; the contents are then decoded by a nested call, under their own rules.
+#pragma once
+
+#include <cstdint>
+
+#include "coder/decode/input.hpp"
+#include "coder/decode/value_builder.hpp"
+#include "core/base/undo.hpp"
+#include "core/table/types.hpp"
+#include "vyr/flags.h"
+#include "vyr/open_types.h"
+
+namespace vyr {
+
+// Where the contents stand in a text, for messages.
+struct TextPosition
+{
+    std::uint32_t line = 0;
+    std::uint32_t column = 0;
+};
+
+template <class ReadString>
+void readContaining(ValueBuilder& builder, Input& input, const VyrTypeEntry& type, std::uint8_t* place, ReadString&& readString,
+                    TextPosition text = {})
+{
+    VyrGlobal& world = builder.world;
+    const ContainedParts parts = containedParts(*world.walkTable, type);
+    const VyrTypeEntry& string = world.walkTable->types[parts.encoded->type];
+    const Target target{builder, type, place};
+    std::uint8_t* const encoded = target.at() + parts.encoded->offset;
+    if (!parts.decoded || world.apiFlags & VYR_API_KEEP_CONTAINED) return readString(string, encoded);
+
+    const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
+    {
+        const Restore memory{builder.inCallMemory, true};
+        readString(string, encoded);
+    }
+    const Place value = builder.placeOf(target.at());
+    input.lend([&](void** handle, std::uint32_t* size, std::uint32_t* position) {
+        return vyrDecodeContainedType(&world, &type, handle, size, position, value.block, value.offset, text.line, text.column);
+    });
+}
+
+} // namespace vyr

@@ -1,0 +1,207 @@
+// The octets that a decoder reads: a window over the memory manager's blocks.
+//
+//     const std::uint8_t first = input.octet();
+//     const auto octets = input.contents(length);       in one piece, however many blocks they lie in
+//
+//     const Narrowed inside{input, length};             nothing reads beyond these octets until the scope ends
+//     ...
+//     if (input.left() != 0) ...
+//
+// The window is what is left of the current block, and no more of it than the innermost length allows. What lies inside it is
+// read in place, with one comparison. The next block and the end of the input are matters for functions that are not inlined.
+// Nothing is allocated for octets that have not arrived.
+//
+// A decoder that keeps a cursor of its own (for bits, or for runs of text) takes window(), and calls continueAt before it
+// refills, fails or lends the input.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+#include "coder/scratch.hpp"
+#include "core/base/errors.hpp"
+#include "vyr/world.h"
+
+namespace vyr {
+
+class Input
+{
+public:
+    // overrun: the row for reading beyond a length. The end of the input itself is row 45.
+    explicit Input(VyrGlobal& world, Row overrun = Row::inconsistentLengths)
+        : world_{world}, overrun_{overrun}, gathered_{world}
+    {
+    }
+    ~Input()
+    {
+        if (isOpen_) closeAfterFailure();
+    }
+    Input(const Input&) = delete;
+    Input& operator=(const Input&) = delete;
+
+    // handle, length: the application's octets or object, as the memory manager wants them. close tells what follows there, and
+    // gives the number of octets left, or -1 when that is unknown.
+    void open(void* handle, std::uint32_t length);
+    std::int32_t close(void** handle);
+    bool isOpen() const { return isOpen_; }
+
+    // ---- Reading ----
+
+    std::uint8_t octet()
+    {
+        if (at_ == end_) [[unlikely]]
+            refill();
+        return *at_++;
+    }
+
+    // The next octets in one piece. Good until something else is read.
+    std::span<const std::uint8_t> contents(std::uint32_t length)
+    {
+        if (length > ahead()) [[unlikely]]
+            return gather(length);
+        at_ += length;
+        return {at_ - length, length};
+    }
+
+    void skip(std::uint32_t length)
+    {
+        if (length > ahead()) [[unlikely]]
+            return skipFar(length);
+        at_ += length;
+    }
+
+    // Adds the next octets to those collected. They may be more than will ever come.
+    void collect(Scratch& scratch, std::uint32_t length);
+
+    // For an empty window: the next block, or the end of the call. tryRefill answers false instead; a pipe may block in both,
+    // so ask only for octets that the message needs.
+    [[gnu::cold]] void refill();
+    [[gnu::cold]] bool tryRefill();
+
+    // ---- Where reading stands ----
+
+    std::span<const std::uint8_t> window() const { return {at_, end_}; }
+    std::size_t ahead() const { return static_cast<std::size_t>(end_ - at_); }
+    void continueAt(const std::uint8_t* at) { at_ = at; } // in the window, or in what has been read of its block
+
+    // The octets are the application's own, all of them in one piece.
+    bool staysInPlace() const { return staysInPlace_; }
+    bool isInBlock(const std::uint8_t* octets, std::size_t size) const
+    {
+        return static_cast<std::size_t>(blockEnd_ - octets) >= size;
+    }
+    std::uint64_t position() const { return blockStartsAt_ + static_cast<std::uint64_t>(at_ - block_); }
+
+    // Octets up to the end of the innermost length, whether they will come or not.
+    std::uint64_t left() const { return ahead() + beyond_; }
+
+    // ---- For the memory manager ----
+
+    // Moves the next octets, or octets noted before, into one of its objects. *object: nullptr at first.
+    void moveTo(void** object, std::uint32_t length);
+    void addTo(void** object, std::span<const std::uint8_t> octets);
+
+    // Calls use(handle, size, position) for the current block. Whoever reads from the input there, or closes it and opens it
+    // again, leaves the three as they are then, and returns the address of the block, or nullptr when it is still the same.
+    template <class Use>
+    void lend(Use&& use)
+    {
+        beginLending();
+        endLending(static_cast<const std::uint8_t*>(use(&handle_, &blockSize_, &lentPosition_)));
+    }
+
+protected:
+    friend class Narrowed;
+
+    static constexpr std::uint64_t unlimited = INT64_MAX;
+
+    // narrow returns the octets that the enclosing length has left behind this one, which widen takes.
+    std::uint64_t narrow(std::size_t length)
+    {
+        const std::size_t inWindow = ahead();
+        if (length > inWindow) [[unlikely]]
+            return narrowFar(length);
+        const std::uint64_t behind = inWindow - length + beyond_;
+        end_ = at_ + length;
+        beyond_ = 0;
+        return behind;
+    }
+    bool widenInBlock(std::uint64_t behind)
+    {
+        if (beyond_ != 0 || behind > static_cast<std::size_t>(blockEnd_ - end_)) return false;
+        end_ += behind;
+        return true;
+    }
+    void widen(std::uint64_t behind)
+    {
+        if (!widenInBlock(behind)) setLeft(left() + behind);
+    }
+    [[gnu::cold]] std::uint64_t narrowFar(std::uint64_t length);
+
+    void setLeft(std::uint64_t left)
+    {
+        const auto inBlock = static_cast<std::uint64_t>(blockEnd_ - at_);
+        const std::uint64_t readable = left < inBlock ? left : inBlock;
+        end_ = at_ + readable;
+        beyond_ = left - readable;
+    }
+
+    // The window, and what follows it up to the end of the innermost length.
+    const std::uint8_t* at_ = nullptr;
+    const std::uint8_t* end_ = nullptr;
+    const std::uint8_t* blockEnd_ = nullptr;
+    std::uint64_t beyond_ = unlimited;
+
+    // Where the PDU says that it ends. Reading beyond that has a row of its own.
+    std::uint64_t pduEndsAt_ = unlimited;
+    VyrGlobal& world_;
+
+private:
+    [[gnu::cold]] void closeAfterFailure() noexcept;
+    [[gnu::cold]] std::span<const std::uint8_t> gather(std::uint32_t length);
+    [[gnu::cold]] void skipFar(std::uint32_t length);
+    void requireLeft(std::uint64_t length);
+
+    std::uint32_t blockPosition() const { return isLent_ ? lentPosition_ : static_cast<std::uint32_t>(at_ - block_); }
+    void beginLending();
+    void endLending(const std::uint8_t* block);
+
+    // Goes on in the current block.
+    void useBlock(std::uint32_t position, std::uint64_t left)
+    {
+        at_ = block_ + position;
+        blockEnd_ = block_ + blockSize_;
+        setLeft(left);
+    }
+
+    // The block that the window lies in. Positions count from the start of the input.
+    const std::uint8_t* block_ = nullptr;
+    std::uint32_t blockSize_ = 0;
+    std::uint64_t blockStartsAt_ = 0;
+
+    void* handle_ = nullptr;
+    std::uint32_t lentPosition_ = 0;
+    const Row overrun_;
+    bool isLent_ = false;
+    bool isOpen_ = false;
+    bool hasEnded_ = false;
+    bool staysInPlace_ = false;
+    Scratch gathered_;
+};
+
+// Octets whose length the encoding states. A length beyond the enclosing one is refused at once.
+class Narrowed
+{
+public:
+    Narrowed(Input& input, std::uint32_t length) : input_{input}, behind_{input.narrow(length)} {}
+    ~Narrowed() { input_.widen(behind_); }
+    Narrowed(const Narrowed&) = delete;
+    Narrowed& operator=(const Narrowed&) = delete;
+
+private:
+    Input& input_;
+    const std::uint64_t behind_;
+};
+
+} // namespace vyr

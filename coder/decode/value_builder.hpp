@@ -1,0 +1,180 @@
+// The memory of the value that a decoder builds.
+//
+//     ValueBuilder builder{world};
+//     void* value = builder.wholeValue(type, [&](std::uint8_t* place) { read(type, place); });
+//
+//     const Target target{builder, type, place};            in a type's routine
+//     store<std::int32_t>(target.at(), number);
+//
+// A place holds a value, or the pointer to it when the type is held through one. It is zeroed before a routine sees it. For a
+// root value that sizes itself (TypePlan::sizesItself) the place is nullptr, and its routine makes the block. placed_string.hpp
+// and placed_list.hpp do all this for strings, lists and OBJECT IDENTIFIERs.
+//
+// Blocks that a failure leaves behind are freed by the call's clean-up, whether the value reaches them or not.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <utility>
+
+#include "core/base/access.hpp"
+#include "core/base/errors.hpp"
+#include "core/memory/manager.hpp"
+#include "core/notes/relocation.hpp"
+#include "core/table/plan.hpp"
+
+namespace vyr {
+
+// A block of the value: its handle, and where it can be written meanwhile.
+struct Block
+{
+    void* handle;
+    std::uint8_t* at;
+};
+
+class ValueBuilder
+{
+public:
+    explicit ValueBuilder(VyrGlobal& world) : world{world} {}
+
+    // Builds a value that stands alone, as the application gets it (a PDU, the contents of an open type), and gives its handle.
+    template <class Read>
+    void* wholeValue(const TypePlan& type, Read&& read);
+
+    // A block of the value, zeroed.
+    void* allocate(std::size_t size) { return inCallMemory ? allocateInCall(size) : memory::allocDecoded(world, size); }
+    void* allocateUnset(std::size_t size, bool isRoot = false) // for who sets every octet
+    {
+        return inCallMemory ? allocateInCall(size) : memory::allocUnset(world, size, isRoot);
+    }
+
+    // A block that the pointer in cell then points to, not set; cell nullptr: the root. It is writable until endAccess.
+    Block link(std::uint8_t* cell, std::size_t size)
+    {
+        void* const handle = allocateUnset(size, !cell);
+        store<void*>(cell ? static_cast<void*>(cell) : &root, handle);
+        return {handle, static_cast<std::uint8_t*>(memory::lockHandle(world, handle))};
+    }
+    void endAccess(void* handle) noexcept
+    {
+        if (!memory::plainHandles(world)) [[unlikely]]
+            endMappedAccess(handle);
+    }
+
+    // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
+    void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
+    {
+        if (octets.size() + extra == 0) return nullptr;
+        void* const handle = allocateUnset(octets.size() + extra);
+        const auto at = static_cast<std::uint8_t*>(memory::lockHandle(world, handle));
+        copyShort(at, octets.data(), octets.size());
+        if (extra != 0) std::memset(at + octets.size(), 0, extra);
+        memory::endAccess(world, handle);
+        return handle;
+    }
+
+    // A size that comes from the input, as one that can be allocated. Raises row 6.
+    std::size_t checkedSize(std::uint64_t size) const
+    {
+        if (size > PTRDIFF_MAX) raise(world, Row::outOfMemory, size);
+        return static_cast<std::size_t>(size);
+    }
+
+    // A value that lies in place gets all the room that its type declares, also in a block of its own: programs may treat it as
+    // the array of their struct. Not so with compatibility flag 0x100000.
+    bool givesAllRoom(const VyrTypeEntry& type) const
+    {
+        constexpr std::uint32_t exactSizes = 0x100000;
+        return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & exactSizes);
+    }
+
+    // An address in the innermost block, as notes name it.
+    Place placeOf(const std::uint8_t* at) const { return {block.handle, static_cast<std::uint32_t>(at - block.at)}; }
+
+    VyrGlobal& world;
+    bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
+    Block block{};             // the innermost, in which the place of a value lies
+    void* root = nullptr;      // of the value that stands alone
+
+private:
+    [[gnu::cold]] void* allocateInCall(std::size_t size);
+    [[gnu::cold]] void endMappedAccess(void* handle) noexcept;
+};
+
+// Where a value is written, for as long as this object lives: its place, or a zeroed block that the place then points to.
+class Target
+{
+public:
+    Target(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place) : builder_{builder}, at_{place}
+    {
+        if (!place || type.isPointer) makeBlock(place, type.size);
+    }
+    Target(ValueBuilder& builder, const VyrTypeEntry& type, std::uint8_t* place) : Target{builder, type, place, type.size} {}
+
+    // For values that take more or less than their type says. size counts only when they get a block.
+    Target(ValueBuilder& builder, const VyrTypeEntry& type, std::uint8_t* place, std::size_t size)
+        : builder_{builder}, at_{place}
+    {
+        if (needsBlock(type, place)) makeBlock(place, size);
+    }
+
+    // A block of any size. cell: of the pointer to it; nullptr: it is the root.
+    Target(ValueBuilder& builder, std::uint8_t* cell, std::size_t size) : builder_{builder} { makeBlock(cell, size); }
+
+    ~Target()
+    {
+        if (!handle_) return;
+        builder_.block = outer_;
+        builder_.endAccess(handle_);
+    }
+    Target(const Target&) = delete;
+    Target& operator=(const Target&) = delete;
+
+    static bool needsBlock(const VyrTypeEntry& type, const std::uint8_t* place)
+    {
+        return !place || (type.flags & VYR_TYPE_POINTER) != 0;
+    }
+
+    std::uint8_t* at() const { return at_; }
+
+private:
+    void makeBlock(std::uint8_t* cell, std::size_t size)
+    {
+        const Block block = builder_.link(cell, size);
+        clearShort(block.at, size);
+        outer_ = std::exchange(builder_.block, block);
+        handle_ = block.handle;
+        at_ = block.at;
+    }
+
+    ValueBuilder& builder_;
+    std::uint8_t* at_;
+    void* handle_ = nullptr;
+    Block outer_{};
+};
+
+template <class Read>
+void* ValueBuilder::wholeValue(const TypePlan& type, Read&& read)
+{
+    void* const outerRoot = std::exchange(root, nullptr);
+    if (type.sizesItself && !type.isPointer) {
+        read(static_cast<std::uint8_t*>(nullptr));
+    } else {
+        const Target target{*this, nullptr, type.isPointer ? sizeof(void*) : type.size};
+        read(target.at());
+    }
+    return std::exchange(root, outerRoot);
+}
+
+// The one rule of capacity: the most bits, characters, elements or arcs that a value in this place has room for, whatever flags
+// say. Data in a block of their own have the room that they need.
+inline std::uint64_t roomFor(const TypePlan& type, const std::uint8_t* place)
+{
+    if (type.form == Form::pointer || type.links != Links::none) return UINT64_MAX;
+    const bool isFixed = type.form == Form::fixed || (!type.isPointer && (place || type.entry->flags & VYR_TYPE_SIZE_BOUNDED));
+    return isFixed ? type.capacity : UINT64_MAX;
+}
+
+} // namespace vyr

@@ -1,0 +1,166 @@
+// The plan: what walkers need to know of each type and component, worked out from the control table once.
+//
+//     const TypePlan& type = planOf(world).of(entry);
+//     for (const ComponentPlan& component : type.components())
+//         if (component.isPresent(value)) walk(*component.type, value + component.offset);
+//
+// A world gets its plan in vyrinit, and its duplicates share it. It holds facts of the table only, never flags or state of a
+// call, and is never changed. coder_plan.hpp tells how a coder adds facts and routines of its own.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "core/base/access.hpp"
+#include "core/table/kind.hpp"
+#include "core/table/kind_blocks.hpp"
+#include "vyr/world_block.h"
+
+namespace vyr {
+
+struct ComponentPlan;
+
+struct TypePlan
+{
+    std::span<const ComponentPlan> components() const;
+
+    const VyrTypeEntry* entry;
+    const TypePlan* element;             // of a SET OF or SEQUENCE OF
+    const ComponentPlan* firstComponent; // of a SET, SEQUENCE or CHOICE; the encoded and decoded form of CONTAINING
+    const ComponentPlan* firstOwner;     // the first of them that owns blocks
+    std::string_view name;               // without attributes; empty when the type has no name of its own
+    std::uint32_t index;                 // in the control table and in Plan::types
+    std::uint32_t componentCount;
+    std::uint32_t size;     // of the value; of what the pointer points to when isPointer
+    std::uint32_t stride;   // octets of an element or arc
+    std::uint32_t capacity; // bits, characters (without the NUL), elements or arcs that fit in place
+    std::uint16_t dataOffset;
+    std::uint16_t lengthWidth; // octets of the number, length, count, selector or presence map
+
+    Family family;
+    Form form;
+    Links links;
+    Unit unit;
+    Blocks blocks;
+    bool isPointer; // the place of a value holds its address
+    bool isSigned;
+    bool isExtensible;
+    bool ownsBlocks;  // a value in its place may point to memory that belongs to it
+    bool hasDefaults; // among its components
+    bool sizesItself; // in a block of its own, a value is as large as its data
+};
+
+struct ComponentPlan
+{
+    // value: of the SET or SEQUENCE. Not for removed components.
+    bool isPresent(const std::uint8_t* value) const
+    {
+        if (!mayBeAbsent) return true;
+        return presenceMask ? (value[presenceOctet] & presenceMask) != 0 : loadPointer(value + offset) != nullptr;
+    }
+    void markPresent(std::uint8_t* value) const
+    {
+        if (presenceMask) value[presenceOctet] |= presenceMask;
+    }
+
+    // Decoders point an absent DEFAULT component that is held through a pointer at the control table. Without a presence bit
+    // it then looks present, but it never came, and its memory is not the value's.
+    bool pointsAtDefault(const std::uint8_t* value) const
+    {
+        return isDefaultShared && loadPointer(defaultPlace) == loadPointer(value + offset);
+    }
+
+    const TypePlan* type;
+    const VyrFieldEntry* field;
+    const ComponentPlan* nextOwner; // the next component that owns blocks
+    const void* defaultPlace;       // laid out like the component's place; nullptr: no DEFAULT, or one of zero octets
+    std::string_view name;          // without attributes; empty when it has none
+    std::uint32_t offset;           // of its place in the value, also for alternatives
+    std::uint32_t number;           // from 1; an alternative's selector
+    std::uint16_t presenceOctet;
+    std::uint8_t presenceMask; // 0: it has no presence bit
+
+    bool mayBeAbsent;
+    bool isOptional; // OPTIONAL or DEFAULT
+    bool hasDefault;
+    bool isDefaultShared; // the DEFAULT value stays in the control table, and values point at it
+    bool isAddition;      // behind the extension marker, in a group or not
+    bool isRemoved;       // from the specification: it has a place, but never a value
+    bool isReferenced;    // by a component relation
+    bool holdsUnknown;    // keeps the additions or the alternative that a decoder did not know
+};
+
+inline std::span<const ComponentPlan> TypePlan::components() const { return {firstComponent, componentCount}; }
+
+// Who adds facts of their own to a plan.
+enum class PlanSlot : std::uint8_t
+{
+    berEncoder,
+    berDecoder,
+    perAligned,
+    perUnaligned,
+    oerEncoder,
+    oerDecoder,
+    xerEncoder,
+    xerDecoder,
+    exerEncoder,
+    exerDecoder,
+    checker,
+    copier,
+    comparator,
+    count
+};
+
+struct PlanBlock;
+
+struct Plan
+{
+    const TypePlan& of(const VyrTypeEntry& entry) const { return types[static_cast<std::size_t>(&entry - table->types)]; }
+    std::size_t indexOf(const ComponentPlan& component) const
+    {
+        return static_cast<std::size_t>(&component - components.data());
+    }
+
+    const VyrControlTable* table;
+
+    // By type index. One more follows, of no kind: it stands for indexes outside the table.
+    std::span<const TypePlan> types;
+
+    // Those of a type stand side by side. Types that differ only in tags or constraints share them.
+    std::span<const ComponentPlan> components;
+
+    mutable std::array<std::atomic<PlanBlock*>, static_cast<std::size_t>(PlanSlot::count)> slots;
+    mutable std::atomic<std::uint32_t> holders;
+};
+
+// The world's plan if it is that of this table.
+inline const Plan* findPlan(const VyrGlobal& world, const VyrControlTable& table)
+{
+    const auto* const plan = world.block ? static_cast<const Plan*>(world.block->plan) : nullptr;
+    return plan && plan->table == &table ? plan : nullptr;
+}
+
+// Gives the world a plan of its control table in place of the one that it has. False: out of memory.
+bool makePlan(VyrGlobal& world);
+[[gnu::cold]] const Plan& replan(VyrGlobal& world);
+
+// The plan of the world's control table, inside a call. A world that was given another table is planned anew.
+inline const Plan& planOf(VyrGlobal& world)
+{
+    const Plan* const plan = findPlan(world, *world.controlTable);
+    return plan ? *plan : replan(world);
+}
+
+void sharePlan(const VyrGlobal& source); // with a duplicate
+void releasePlan(VyrGlobal& world);
+
+// One type or component without its links to others, for walks that must do without a plan. It may own blocks unless its kind
+// rules that out.
+TypePlan planType(const VyrTypeEntry& entry);
+ComponentPlan planComponent(const VyrControlTable& table, const VyrTypeEntry& parent, std::uint32_t position);
+
+} // namespace vyr
