@@ -88,7 +88,12 @@ static_assert(offsetof(VyrExtParms, tailOffset) == 28);
 static_assert(offsetof(VyrExtParms, componentTags) == 32);
 static_assert(sizeof(VyrExerNamespace) == 12);
 static_assert(sizeof(VyrExerTable) == 48);
-static_assert(offsetof(VyrExerTable, namespaceCount) == 16);
+static_assert(offsetof(VyrExerTable, nsCount) == 16);
 static_assert(offsetof(VyrExerTable, rootNames) == 32);
 static_assert(offsetof(VyrExerTable, basePrefix) == 40);
+static_assert(sizeof(VyrExerTypeInfo) == 32 && offsetof(VyrExerTypeInfo, extra) == 20);
+static_assert(sizeof(VyrExerTypeExtra) == 32 && offsetof(VyrExerTypeExtra, nilIndex) == 24);
+static_assert(sizeof(VyrExerNameTable) == 8 && sizeof(VyrExerName) == 8 && sizeof(VyrExerHashedName) == 8);
+static_assert(offsetof(VyrExerQualifiedNames, emptyName) == 14);
+static_assert(sizeof(VyrExerNamedValue64) == 12 && sizeof(VyrExerPosition) == 12);
 #endif

@@ -67,7 +67,7 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy)
     LibraryBlock namespaces{nullptr, source.libFree};
     if (source.block->namespaces) {
         const auto& table = *static_cast<const VyrExerTable*>(source.block->exerTable);
-        const std::size_t size = table.namespaceCount * sizeof(VyrExerNamespace);
+        const std::size_t size = table.nsCount * sizeof(VyrExerNamespace);
         namespaces.reset(source.libAlloc(size));
         if (!namespaces) return VYR_RC_OUT_OF_MEMORY;
         std::memcpy(namespaces.get(), source.block->namespaces, size);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/table_builder.hpp"
 #include "vyrapi.h"
 
 namespace vyr::test {
@@ -35,6 +36,16 @@ public:
         using Link = void(VyrGlobal*, std::uint16_t, const std::uint32_t*, const VyrRoutine*);
         if (Link* const link = exported<Link>(function))
             link(world, static_cast<std::uint16_t>(slots_.size()), slots_.data(), routines_.data());
+    }
+
+    // E-XER takes its table, these routines by kind, and others by variant.
+    void link(VyrGlobal* world, const char* function, const VyrExerTable& table, const RoutineList& variants) const
+    {
+        using Link = void(VyrGlobal*, const VyrExerTable*, std::uint16_t, const std::uint32_t*, const VyrRoutine*,
+                          std::uint16_t, const std::uint32_t*, const VyrRoutine*);
+        if (Link* const link = exported<Link>(function))
+            link(world, &table, static_cast<std::uint16_t>(slots_.size()), slots_.data(), routines_.data(),
+                 static_cast<std::uint16_t>(variants.slots_.size()), variants.slots_.data(), variants.routines_.data());
     }
 
 private:
@@ -108,6 +119,94 @@ RoutineList routinesByKind(const std::string& prefix, const char* KindRoutines::
     for (const KindRoutines& row : kindRoutines())
         for (const std::uint32_t kind : row.kinds)
             if (row.*column) list.add(kind, prefix + row.*column);
+    return list;
+}
+
+// ---- E-XER: a routine for each kind, and one for each variant ----
+
+struct ExerRoutines
+{
+    std::vector<std::uint32_t> slots;
+    const char *encode, *decode;
+};
+
+const std::vector<ExerRoutines>& exerKinds()
+{
+    static const std::vector<ExerRoutines> rows = {
+        {{VYR_KIND_INTEGER, VYR_KIND_INTEGER_UNSIGNED}, "int", "int"},
+        {{VYR_KIND_HUGE_INTEGER}, "huge_int", "huge_int"},
+        {{VYR_KIND_NULL}, "null", "null"},
+        {{VYR_KIND_BOOLEAN}, "bool", "bool"},
+        {{VYR_KIND_ENUMERATED, VYR_KIND_ENUMERATED_UNSIGNED}, "enum", "int"},
+        {{VYR_KIND_REAL}, "real", "real"},
+        {{VYR_KIND_REAL_DECIMAL}, "char_real", "char_real"},
+        {{VYR_KIND_REAL_MIXED}, "mixed_real", "mixed_real"},
+        {{VYR_KIND_BIT_STRING_INT, VYR_KIND_BIT_STRING_PAD}, "pad_bit", "unbnd_bit"},
+        {{VYR_KIND_BIT_STRING_UNBND, VYR_KIND_BIT_STRING_VARYING}, "unbnd_bit", "unbnd_bit"},
+        {{VYR_KIND_OCTET_STRING_UNBND, VYR_KIND_OCTET_STRING_VARYING}, "unbnd_octet", "unbnd_octet"},
+        {{VYR_KIND_ANY_UNBND}, "unbnd_any", "opentype"},
+        {{VYR_KIND_CHAR_STRING_PAD}, "pad_char", "pad_char"},
+        {{VYR_KIND_CHAR_STRING_VARYING, VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME}, "unbnd_char", "nlltrm_char"},
+        {{VYR_KIND_CHAR_STRING_UNBND}, "unbnd_char", "unbnd_char"},
+        {{VYR_KIND_BMP_STRING, VYR_KIND_UNIVERSAL_STRING}, "4byte_char", "4byte_char"},
+        {{VYR_KIND_UTCTIME, VYR_KIND_GENERALIZEDTIME}, "utc_time", "utc_time"},
+        {{VYR_KIND_OBJID_ARRAY}, "unbnd_objid", "array_objid"},
+        {{VYR_KIND_OBJID_LINK}, "link_objid", "link_objid"},
+        {{VYR_KIND_OBJID_UNBND}, "unbnd_objid", "unbnd_objid"},
+        {{VYR_KIND_OBJID_ENCODED, VYR_KIND_RELATIVE_OID_ENCODED}, "encoded_objid", "encoded_objid"},
+        {{VYR_KIND_SEQUENCE, VYR_KIND_EMBEDDED_PDV, VYR_KIND_CHARACTER_STRING}, "seq", "seq"},
+        {{VYR_KIND_SET}, "seq", "set"},
+        {{VYR_KIND_CHOICE}, "choice", "choice"},
+        {{VYR_KIND_SET_OF_ARRAY, VYR_KIND_SEQUENCE_OF_ARRAY, VYR_KIND_SET_OF_UNBND, VYR_KIND_SEQUENCE_OF_UNBND},
+         "unbnd_seqof",
+         "unbnd_seqof"},
+        {{VYR_KIND_SET_OF_LINK, VYR_KIND_SEQUENCE_OF_LINK}, "link_seqof", "link_seqof"},
+        {{VYR_KIND_SET_OF_DLINK, VYR_KIND_SEQUENCE_OF_DLINK, VYR_KIND_SET_OF_DLINK_HDR, VYR_KIND_SEQUENCE_OF_DLINK_HDR},
+         "dlink_seqof",
+         "dlink_seqof"},
+        {{VYR_KIND_OPEN_TYPE, VYR_KIND_OPEN_TYPE_REF_A, VYR_KIND_OPEN_TYPE_REF_B}, "opentype", "opentype"},
+        {{VYR_KIND_CONTAINING}, "containing", "containing"},
+    };
+    return rows;
+}
+
+const std::vector<ExerRoutines>& exerVariants()
+{
+    static const std::vector<ExerRoutines> rows = {
+        {{VYR_EXER_VARIANT_NUMBER}, "normal_int", nullptr},
+        {{VYR_EXER_VARIANT_IDENTIFIER}, "normal_enum", nullptr},
+        {{VYR_EXER_VARIANT_BASE64_UNBND_CHAR}, "base64_unbnd_char", "base64_unbnd_char"},
+        {{VYR_EXER_VARIANT_UNBND_CHAR}, "normal_unbnd_char", "normal_unbnd_char"},
+        {{VYR_EXER_VARIANT_BASE64_OCTET}, "base64_unbnd_octet", "base64_unbnd_octet"},
+        {{VYR_EXER_VARIANT_OCTET}, "normal_unbnd_octet", "normal_unbnd_octet"},
+        {{VYR_EXER_VARIANT_BASE64_PAD_CHAR}, "base64_unbnd_char", "base64_pad_char"},
+        {{VYR_EXER_VARIANT_PAD_CHAR}, "normal_unbnd_char", "normal_pad_char"},
+        {{VYR_EXER_VARIANT_BASE64_NLLTRM_CHAR}, "base64_unbnd_char", "base64_nlltrm_char"},
+        {{VYR_EXER_VARIANT_NLLTRM_CHAR}, "normal_unbnd_char", "normal_nlltrm_char"},
+        {{VYR_EXER_VARIANT_ANY_ELEMENT}, "anyel_nlltrm_char", "anyel_nlltrm_char"},
+        {{VYR_EXER_VARIANT_BASE64_WIDE_CHAR}, "base64_4byte_char", "base64_4byte_char"},
+        {{VYR_EXER_VARIANT_WIDE_CHAR}, "normal_4byte_char", "normal_4byte_char"},
+        {{VYR_EXER_VARIANT_ORDERED_SEQUENCE}, nullptr, "set"},
+        {{VYR_EXER_VARIANT_QNAME}, "qname_seq", "qname_seq"},
+        {{VYR_EXER_VARIANT_SEQUENCE}, nullptr, "normal_seq"},
+        {{VYR_EXER_VARIANT_ANY_ATTRIBUTE}, "anyattr_nlltrm_char", "anyattr_nlltrm_char"},
+        {{VYR_EXER_VARIANT_BASE64_OPEN_TYPE}, "base64_unbnd_octet", "base64_opentype"},
+        {{VYR_EXER_VARIANT_OPEN_TYPE}, "normal_unbnd_octet", "normal_opentype"},
+        {{VYR_EXER_VARIANT_REAL}, "normal_real", "normal_real"},
+        {{VYR_EXER_VARIANT_MODIFIED_REAL}, "modified_real", "modified_real"},
+        {{VYR_EXER_VARIANT_CHAR_REAL}, "normal_char_real", "normal_char_real"},
+        {{VYR_EXER_VARIANT_MODIFIED_CHAR_REAL}, "modified_char_real", "modified_char_real"},
+        {{VYR_EXER_VARIANT_DECIMAL_CHAR_REAL}, "decimal_char_real", "decimal_char_real"},
+    };
+    return rows;
+}
+
+RoutineList routinesBySlot(const std::vector<ExerRoutines>& rows, const std::string& prefix, const char* ExerRoutines::*column)
+{
+    RoutineList list;
+    for (const ExerRoutines& row : rows)
+        for (const std::uint32_t slot : row.slots)
+            if (row.*column) list.add(slot, prefix + row.*column);
     return list;
 }
 
@@ -205,6 +304,20 @@ void linkXer(VyrGlobal* world, TableBuilder&)
     encoders.link(world, "vyrLinkEXer");
     decoders.link(world, "vyrLinkDXer");
     vyrLinkXerReal(world);
+}
+
+void linkExer(VyrGlobal* world, TableBuilder& types)
+{
+    static const RoutineList encoders = routinesBySlot(exerKinds(), "_vyr_eex_", &ExerRoutines::encode);
+    static const RoutineList encoderVariants = routinesBySlot(exerVariants(), "_vyr_eex_", &ExerRoutines::encode);
+    static const RoutineList decoders = routinesBySlot(exerKinds(), "_vyr_dex_", &ExerRoutines::decode);
+    static const RoutineList decoderVariants = routinesBySlot(exerVariants(), "_vyr_dex_", &ExerRoutines::decode);
+    const VyrExerTable& table = types.exerTable(*world);
+    world->block->exerTable = &table;
+    encoders.link(world, "vyrLink_EExer", table, encoderVariants);
+    decoders.link(world, "vyrLink_DExer", table, decoderVariants);
+    vyrLink_ExerReal(world);
+    vyrLinkCpyValue(world);
 }
 
 } // namespace vyr::test

@@ -11,5 +11,6 @@ void linkBer(VyrGlobal* world, TableBuilder& types); // with DER and CER
 void linkPer(VyrGlobal* world, TableBuilder& types);
 void linkOer(VyrGlobal* world, TableBuilder& types);
 void linkXer(VyrGlobal* world, TableBuilder& types);
+void linkExer(VyrGlobal* world, TableBuilder& types); // with the copier
 
 } // namespace vyr::test

@@ -202,6 +202,8 @@ public:
     TableBuilder& componentTagsInExtParms();
     // Decoders can't find a PDU out by its tag. So it is anyway when two PDUs begin with the same.
     TableBuilder& withoutPduTags();
+    // Those of the E-XER table may be chosen until a world is set up: t.exer().modifiedEncodings = true;
+    ExerOptions& exer() { return exerOptions_; }
 
     // ---- The table ----
 
@@ -222,6 +224,10 @@ public:
 
     // What vyrSetExtParms must be given; nullptr when the table does without.
     const VyrExtParms* extParms();
+
+    // For the link functions of E-XER, which rules.hpp calls. It gives the world's control table the order of types that goes
+    // with it: table_exer.hpp.
+    const VyrExerTable& exerTable(VyrGlobal& startingWorld);
 
     // For functions that write records.
     TableRecords& records() { return records_; }
@@ -263,6 +269,7 @@ private:
     std::vector<std::optional<Type>> pdus_;
     std::optional<Type> unknownAdditions_;
     std::deque<Parts> parts_;
+    ExerOptions exerOptions_;
 };
 
 } // namespace vyr::test

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "tests/support/table_constraints.hpp"
+#include "tests/support/table_instructions.hpp"
 #include "tests/support/value_forms.hpp"
 
 namespace vyr::test {
@@ -108,6 +109,43 @@ public:
     Type magnitude() const;                           // a huge INTEGER has no sign
     Type with(unsigned flags) const;                  // more VyrTypeFlags
 
+    // XML encoding instructions, as X.693 names them. table_exer.hpp says what the builder makes of them.
+    Type anyAttributes(Namespaces allowed = {}) const; // on a list of character strings
+    Type anyElement(Namespaces allowed = {}) const;
+    Type attribute() const { return withExerFlags(VYR_EXER_ATTRIBUTE); }
+    Type base64() const { return withExerFlags(VYR_EXER_BASE64); }
+    Type decimal() const { return withExerFlags(VYR_EXER_DECIMAL); }
+    Type embedValues() const { return withExerFlags(VYR_EXER_EMBED_VALUES); }
+    Type list() const { return withExerFlags(VYR_EXER_LIST); }
+    Type modifiedEncodings() const { return withExerFlags(VYR_EXER_MODIFIED_ENCODINGS); } // for all types: ExerOptions
+    Type xmlName(std::string_view name) const;                                            // NAME AS
+    Type inNamespace(std::string_view name, std::string_view prefix = {}) const;          // once with a prefix is enough
+    Type piOrComment(PiPosition position, std::string_view text) const;
+    Type text(std::map<std::string, std::string> texts = {}) const; // TEXT, with other texts for some identifiers
+    Type untagged() const { return withExerFlags(VYR_EXER_UNTAGGED); }
+    Type useNil() const { return withExerFlags(VYR_EXER_USE_NIL); }
+    Type useNumber() const { return withExerFlags(VYR_EXER_USE_NUMBER); }
+    Type useOrder() const { return withExerFlags(VYR_EXER_USE_ORDER); }
+    Type useQName() const { return withExerFlags(VYR_EXER_USE_QNAME); }
+    Type useType() const { return withExerFlags(VYR_EXER_USE_TYPE); }
+    Type useUnion() const { return withExerFlags(VYR_EXER_USE_UNION); }
+    Type whitespaceCollapse() const { return withExerFlags(VYR_EXER_WHITESPACE_COLLAPSE); }
+    Type whitespaceReplace() const { return withExerFlags(VYR_EXER_WHITESPACE_REPLACE); }
+
+    // The value as a member of this type holds it; for a SEQUENCE, as its content or an embedded text is held. What it points
+    // to must outlive the table.
+    template <class T>
+    Type defaultForEmpty(const T& value) const
+    {
+        return withDefaultForEmpty(&value, sizeof value, std::is_pointer_v<T>);
+    }
+
+    // What a compiler decides by itself.
+    Type withTypeAttribute() const { return withExerFlags(0, VYR_EXER_TYPE_ATTRIBUTE); } // an alternative of USE-UNION
+    Type alternativeOrder(std::vector<std::uint16_t> indexes) const;                     // of USE-TYPE and USE-UNION
+    Type withExerFlags(std::uint32_t flags0, std::uint32_t flags1 = 0) const;
+    Type withoutExerFlags(std::uint32_t flags1) const;
+
     // ---- For the builder ----
 
     struct Tagging
@@ -129,7 +167,9 @@ public:
     std::vector<Tagging> taggings; // innermost first
     std::vector<NamedNumber> namedNumbers;
     std::shared_ptr<const Constraint> constraint;
+    Instructions instructions;
 
+    Type withDefaultForEmpty(const void* value, std::size_t size, bool isPointer) const;
     Type heldIn(const Shape& shape) const;
     friend bool operator==(const Type&, const Type&) = default;
 };

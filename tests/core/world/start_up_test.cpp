@@ -354,7 +354,7 @@ TEST_F(Duplicate, HasPrefixesOfItsOwn)
 {
     const VyrExerNamespace given[] = {{0, 0, "urn:a", "a"}, {0, 0, "urn:b", "b"}};
     VyrExerTable exer{};
-    exer.namespaceCount = 2;
+    exer.nsCount = 2;
     exer.namespaces = given;
     world_.block->exerTable = &exer;
     world_.block->namespaces = world_.libAlloc(sizeof given);
