@@ -358,7 +358,7 @@ enum
 
 /* ---- For programs ---- */
 
-/* The PDU whose root element has this name; namespaceName may be NULL. VYR_RC_DATA_ERROR and -1 in *pdu when there is none. */
+/* The PDU whose root element has this name; namespaceName may be NULL. VYR_RC_INVALID_ENCODING and -1 in *pdu when there is none. */
 VYR_API int vyrIdentifyPDUByEXERName(VyrGlobal *world, const char *namespaceName, const char *localName, int *pdu);
 
 /* Chooses the prefix that this world writes for a namespace of the table; NULL makes it the default namespace. The text is not

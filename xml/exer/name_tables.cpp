@@ -143,5 +143,5 @@ int vyrIdentifyPDUByEXERName(VyrGlobal* world, const char* namespaceName, const 
     const VyrExerTable* const table = world ? exerTableOf(*world) : nullptr;
     if (!table || !localName || !*localName || !pdu) return VYR_RC_BAD_ARGUMENT;
     *pdu = findPdu(*world->controlTable, *table, viewOf(namespaceName), localName);
-    return *pdu < 1 ? VYR_RC_DATA_ERROR : 0;
+    return *pdu < 1 ? VYR_RC_INVALID_ENCODING : 0;
 }
