@@ -20,7 +20,7 @@ struct FileName
 // The libraries that vyr itself asks for.
 constexpr FileName knownFiles[] = {
     {"vyrdmem.dll", "libvyrdmem.so"}, {"vyrfmem.dll", "libvyrfmem.so"}, {"vyrsmem.dll", "libvyrsmem.so"},
-    {"vyromem.dll", "libvyromem.so"}, {"vyrpmem.dll", "libvyrpmem.so"}, {"zlib1.dll", "libz.so.1"},
+    {"vyromem.dll", "libvyromem.so"}, {"vyrpmem.dll", "libvyrpmem.so"}, {"vyrwin.dll", "libvyrwin.so"}, {"zlib1.dll", "libz.so.1"},
 };
 
 void* open(const std::string& file) { return dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL); }

@@ -29,6 +29,7 @@ struct TraceWindow
 {
     int (*print)(VyrGlobal& world, const char* format, std::va_list arguments);
     void (*warn)(VyrGlobal& world, const char* text, bool isError); // a message box, then the window is painted anew
+    void (*end)(VyrGlobal& world);                                  // the world is ending
 };
 extern TraceWindow traceWindow;
 

@@ -13,4 +13,7 @@ void clearWorld(VyrGlobal& world, std::uintptr_t userVar);
 // Releases what a world owns, or as much as there is of it: what was linked, the memory manager, the internal block.
 void releaseWorld(VyrGlobal& world);
 
+// Closes and deletes the file behind the trace window, if there is one.
+void removeTemporaryTrace(VyrGlobal& world);
+
 } // namespace vyr

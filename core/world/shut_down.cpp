@@ -7,6 +7,7 @@
 #include "core/memory/pointer_set.hpp"
 #include "core/notes/notes.hpp"
 #include "core/table/plan.hpp"
+#include "core/print/print.hpp"
 #include "core/world/kind_tables.hpp"
 #include "core/world/life.hpp"
 #include "vyr/memory.h"
@@ -49,7 +50,8 @@ void freeRunTimeTables(VyrGlobal& world)
     world.walkCallback = nullptr;
 }
 
-// The file behind the trace window.
+} // namespace
+
 void removeTemporaryTrace(VyrGlobal& world)
 {
     if (!world.tempTraceFile) return;
@@ -57,8 +59,6 @@ void removeTemporaryTrace(VyrGlobal& world)
     if (world.tempTraceName) std::remove(world.tempTraceName);
     std::free(std::exchange(world.tempTraceName, nullptr));
 }
-
-} // namespace
 
 void releaseWorld(VyrGlobal& world)
 {
@@ -86,6 +86,7 @@ using namespace vyr;
 void vyrterm(VyrGlobal* world)
 {
     if (!world || !world->controlTable) return;
+    if (world->traceWindow && traceWindow.end) traceWindow.end(*world);
     removeTemporaryTrace(*world);
     vyrCloseTraceFile(world);
     world->printFunc = world->defaultPrintFunc;
