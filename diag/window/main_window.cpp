@@ -185,8 +185,18 @@ MainWindow::MainWindow(LineReader readLine)
     lines_.take_focus();
 }
 
+Command MainWindow::takeCommand()
+{
+    if (commands_.empty()) return Command::none;
+    const Command command = commands_.front();
+    if (!allowsTextCommands_ && (command == Command::saveAs || command == Command::reset)) return Command::none;
+    commands_.pop();
+    return command;
+}
+
 void MainWindow::allowTextCommands(bool allowed)
 {
+    allowsTextCommands_ = allowed;
     for (Fl_Callback* const action : {choose<Command::saveAs>, choose<Command::reset>})
         menu_.mode(menu_.find_index(action), allowed ? 0 : FL_MENU_INACTIVE);
 }

@@ -6,7 +6,7 @@
 #include <FL/Fl_Menu_Bar.H>
 
 #include <cstddef>
-#include <utility>
+#include <queue>
 
 #include "diag/window_library.hpp"
 
@@ -54,19 +54,20 @@ public:
     explicit MainWindow(LineReader readLine);
 
     LineView& lines() { return lines_; }
-    Command takeCommand() { return std::exchange(command_, Command::none); }
+    Command takeCommand();
     void allowTextCommands(bool allowed);
 
 private:
     template <Command command>
     static void choose(Fl_Widget*, void* window)
     {
-        static_cast<MainWindow*>(window)->command_ = command;
+        static_cast<MainWindow*>(window)->commands_.push(command);
     }
 
     Fl_Menu_Bar menu_;
     LineView lines_;
-    Command command_ = Command::none;
+    std::queue<Command> commands_; // several, when the user was faster than the program
+    bool allowsTextCommands_ = true;
 };
 
 } // namespace vyr::diag::window

@@ -1,9 +1,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <functional>
 #include <string>
 
-#include "core/table/kind.hpp"
+#include "core/model/held_data.hpp"
 #include "core/world/settings.hpp"
 #include "tests/diag/fresh_settings.hpp"
 #include "tests/support/all_kinds.hpp"
@@ -26,6 +27,15 @@ int occurrences(std::string_view text, std::string_view word)
     return count;
 }
 
+// The place where the world keeps the entry of a coder.
+VyrEncodeEntry& encoderOf(VyrGlobal& world, std::uint32_t rules)
+{
+    VyrWorldBlock& block = *world.block;
+    for (VyrEncodeEntry* entry : {&block.berEncode, &block.perEncode, &block.xerEncode, &block.exerEncode, &block.oerEncode})
+        if (*entry == coderEntries(block, rules).encode) return *entry;
+    cannot("the rules are not linked");
+}
+
 // Puts a faulty encoder in front of the one of a world's rules. It flips the lowest bit of one octet.
 class Spoiler
 {
@@ -34,12 +44,8 @@ public:
 
     Spoiler(VyrGlobal& world, std::uint32_t rules, Choice choice)
     {
-        VyrWorldBlock& block = *world.block;
-        real = coderEntries(block, rules).encode;
+        real = std::exchange(encoderOf(world, rules), encode);
         choose = std::move(choice);
-        for (VyrEncodeEntry* entry :
-             {&block.berEncode, &block.perEncode, &block.xerEncode, &block.exerEncode, &block.oerEncode})
-            if (*entry == real) *entry = encode;
     }
 
 private:
@@ -57,7 +63,11 @@ private:
 class HarnessRuns : public FreshSettings
 {
 protected:
-    static TableBuilder& withAge(TableBuilder& t) { return t.pdu(t.integer().range(0, 120).as<std::int32_t>()); }
+    static TableBuilder& withAge(TableBuilder& t)
+    {
+        t.flags(VYR_TABLE_CONSTRAINTS);
+        return t.pdu(t.integer().range(0, 120).as<std::int32_t>());
+    }
 
     std::string report(const char* settings, std::int32_t age = 41)
     {
@@ -164,7 +174,7 @@ TEST_F(HarnessRuns, tellOfAViolatedConstraint)
 {
     const std::string text = report("der:cc:buf:nodebug", 121);
     EXPECT_EQ(code_, VYR_RC_CONSTRAINT_VIOLATED);
-    EXPECT_THAT(text, EndsWith("VyrCheckConstraints failed with return code = 17\nEncoding failed with return code = 17\n" +
+    EXPECT_THAT(text, EndsWith("VyrCheckConstraints failed with return code = 77\nEncoding failed with return code = 17\n" +
                                world_.message()));
     EXPECT_EQ(occurrences(text, "Encoder ---"), 1);
 }
@@ -230,22 +240,68 @@ TEST_F(HarnessRuns, stopAtEncodingsThatAreNotConsumed)
     }
 }
 
+// No memory manager of ours holds encodings as chains of blocks. Here manager and coder pretend to, with chains of one block.
+TEST_F(HarnessRuns, provideAChainWhereEncodingsAreChains)
+{
+    static const VyrMemMgrTable* plain;
+    static CoderEntries real;
+    static ObjectChain made;
+    static ObjectChain* marked;
+    plain = world_.memMgr;
+    real = coderEntries(*world_.block, VYR_DER);
+
+    VyrMemMgrTable chained = *plain;
+    chained.testObj = [](VyrGlobal*, const void* object) -> int {
+        return object && (object == &made || object == marked) ? VYR_OBJECT_CHAIN : VYR_OBJECT_NONE;
+    };
+    chained.getObj = [](VyrGlobal*, void* object) { return object; };
+    chained.markObj = [](VyrGlobal*, int kind, void* chain) -> void* {
+        return marked = kind == VYR_OBJECT_CHAIN ? static_cast<ObjectChain*>(chain) : nullptr;
+    };
+    chained.unmarkObj = [](VyrGlobal*, void*) { return marked = nullptr, 0; };
+    chained.freeBuf = [](VyrGlobal* world, void*) { plain->freeBuf(world, const_cast<std::uint8_t*>(made.data)); };
+    const Restore manager{world_.memMgr, &chained};
+
+    static constexpr auto blockOf = [](const VyrBuf& buffer) {
+        EXPECT_EQ(buffer.length, 0u);
+        const auto& chain = *reinterpret_cast<const ObjectChain*>(buffer.value);
+        return VyrBuf{chain.length, const_cast<std::uint8_t*>(chain.data)};
+    };
+    world_.block->berEncode = [](VyrGlobal* world, int pdu, const void* value, VyrBuf* output, std::uint32_t flags) {
+        VyrBuf block = output->value ? blockOf(*output) : VyrBuf{};
+        const int code = real.encode(world, pdu, value, &block, flags);
+        if (!output->value)
+            output->value = reinterpret_cast<unsigned char*>(&(made = {.data = block.value, .length = block.length}));
+        output->length = block.length;
+        return code;
+    };
+    world_.block->berDecode = [](VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags) {
+        VyrBuf block = blockOf(*input);
+        return real.decode(world, pdu, &block, value, flags);
+    };
+
+    const std::string text = report("der:alt:copy:buf:nodebug");
+    EXPECT_EQ(occurrences(text, "encoder\n020129\n"), 2) << text;
+    EXPECT_EQ(occurrences(text, "Value comparison succeeded"), 2);
+    EXPECT_EQ(marked, nullptr);
+}
+
 using HarnessMemory = FreshSettings;
 
 TEST_F(HarnessMemory, isAllGivenBackWhateverFails)
 {
     const BlockManager::InUse manager;
     TableBuilder t;
-    World world(t.pdu(t.ia5String().as<char*>()), linkOf(rulesNamed("DER"), t));
-    const char* const text = "text";
+    World world(t.pdu(t.integer().as<std::int64_t>()), linkOf(rulesNamed("DER"), t));
+    const std::int64_t number = 41;
     vyrSetTestFlags("der:copy:buf:nodebug");
     for (const int quiet : {0, 1}) {
         harness::settings.quiet = quiet;
-        ASSERT_EQ(vyrTest(&world, 1, &text), 0);
+        ASSERT_EQ(vyrTest(&world, 1, &number), 0);
         const std::size_t blocks = BlockManager::liveBlocks();
         for (long failing = 1; BlockManager::failAt == 0; ++failing) {
             BlockManager::failAt = failing;
-            const int code = vyrTest(&world, 1, &text);
+            const int code = vyrTest(&world, 1, &number);
             EXPECT_EQ(code, BlockManager::failAt == 0 ? VYR_RC_OUT_OF_MEMORY : 0) << failing;
             EXPECT_EQ(BlockManager::liveBlocks(), blocks) << failing;
         }
@@ -300,7 +356,7 @@ TEST_F(HarnessSteps, takeEveryKindThereAndBack)
         std::size_t served = 0;
         std::size_t passed = 0;
         for (const KindSample& sample : kinds.samples()) {
-            if (!servesWhole(*rules, *world.controlTable, types.entry(sample.type))) continue;
+            if (hasPart(*world.controlTable, types.entry(sample.type), std::not_fn(rules->serves))) continue;
             SCOPED_TRACE(rules->name + (", " + sample.name));
             const int expected = codeOfRoundTrip(world, *rules, sample);
             int code = -1;
