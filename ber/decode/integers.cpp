@@ -6,6 +6,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
+#include "coder/enumerator_positions.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
 
@@ -58,18 +59,6 @@ void checkHugeInteger(Decoder& decoder, const VyrTypeEntry& type, std::span<cons
 
 // ---- ENUMERATED ----
 
-// Where a number stands in the type's table. The last place of an extensible type is for all that the table does not know.
-template <class Number>
-std::uint32_t positionOf(Decoder& decoder, const VyrTypeEntry& type, Number number)
-{
-    const auto known = enumTable(decoder.table, type).root.values;
-    const bool isExtensible = (type.flags & VYR_TYPE_EXTENSIBLE) != 0 && !known.empty();
-    const auto end = known.end() - isExtensible;
-    const auto found = std::find_if(known.begin(), end, [number](std::int32_t one) { return std::cmp_equal(one, number); });
-    if (found == end && !isExtensible) report(decoder.world, Row::notAmongEnumerated, number);
-    return static_cast<std::uint32_t>(found - known.begin());
-}
-
 } // namespace
 
 void readInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
@@ -102,12 +91,11 @@ void readHugeInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, 
 void readEnumerated(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
 {
     const bool isSigned = type.kind == VYR_KIND_ENUMERATED;
-    const bool isPosition = decoder.table.flags & VYR_TABLE_ENUM_INDEXES && type.index != 0;
-    if (!isPosition) return (isSigned ? readInteger : readUnsigned)(decoder, type, header, place);
+    if (!holdsPosition(decoder.table, type)) return (isSigned ? readInteger : readUnsigned)(decoder, type, header, place);
 
     const std::span<const std::uint8_t> octets = decoder.primitive(header);
-    const std::uint32_t position = isSigned ? positionOf(decoder, type, signedNumber(decoder, octets))
-                                            : positionOf(decoder, type, unsignedNumber(decoder, octets));
+    const std::uint32_t position = isSigned ? positionOfEnumerator(decoder.world, type, signedNumber(decoder, octets))
+                                            : positionOfEnumerator(decoder.world, type, unsignedNumber(decoder, octets));
     const Target target{decoder, type, place};
     if (isSigned)
         storeSigned(decoder.world, target.at(), type.lenWidth, position);

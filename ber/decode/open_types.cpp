@@ -7,7 +7,8 @@
 #include "ber/decode/capture.hpp"
 #include "ber/decode/readers.hpp"
 #include "ber/decode/tags.hpp"
-#include "coder/decode/relations.hpp"
+#include "coder/contents_type.hpp"
+#include "coder/decode/open_type_target.hpp"
 #include "core/call/call.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
@@ -111,55 +112,10 @@ bool readEncoding(Decoder& decoder, const VyrTypeEntry& type, Header header, Rea
 
 // ---- Open types ----
 
-class OpenTypeTarget
+// The second word behind the value tells where the encoding begins in an object.
+void setEncoding(Decoder& decoder, const VyrTypeEntry& type, const OpenTypeTarget& target, const Encoding& encoding)
 {
-public:
-    OpenTypeTarget(Decoder& decoder, const VyrTypeEntry& type, std::uint8_t* place)
-        : decoder_{decoder}, type_{type}, layout_{openTypeLayout(type)}, target_{decoder, type, place}
-    {
-    }
-
-    std::uint32_t offset() const { return static_cast<std::uint32_t>(target_.at() - decoder_.block.at); }
-
-    void setPdu(int pdu) const
-    {
-        if (layout_.pduWidth != 0)
-            storeUnsigned(decoder_.world, target_.at(), static_cast<int>(layout_.pduWidth), static_cast<unsigned>(pdu));
-    }
-    void setDecoded(void* value) const
-    {
-        store<void*>(target_.at() + layout_.decoded, value);
-        setExtra(0);
-    }
-    void setEncoding(const Encoding& encoding) const
-    {
-        store<std::uint32_t>(target_.at() + layout_.length, encoding.length);
-        store<void*>(target_.at() + layout_.encoding, encoding.handle);
-        // The word behind the value tells where the encoding begins in an object.
-        setExtra(decoder_.makesObject(type_) ? 2 : 0);
-    }
-
-private:
-    // The application's word for all open types.
-    void setExtra(std::size_t index) const
-    {
-        const std::size_t offset = sizeof(VyrOpenTypeValue) + index * sizeof(std::uintptr_t);
-        const bool hasWord = type_.count == 0 && type_.size >= offset + sizeof(std::uintptr_t);
-        if (hasWord && decoder_.world.presetDecFlags & VYR_PRESET_USER_WORD)
-            store<std::uintptr_t>(target_.at() + offset, decoder_.world.block->openTypeExtra);
-    }
-
-    Decoder& decoder_;
-    const VyrTypeEntry& type_;
-    const OpenTypeLayout layout_;
-    const Target target_;
-};
-
-const VyrTypeEntry& contentsType(Decoder& decoder, int pdu)
-{
-    const VyrTypeEntry* const type = findContentsPdu(decoder.world, decoder.table, pdu);
-    if (!type) raise(decoder.world, Row::badOpenTypePdu, pdu);
-    return *type;
+    target.setEncoding(encoding.handle, encoding.length, decoder.makesObject(type) ? 2 : 0);
 }
 
 void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
@@ -170,7 +126,7 @@ void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
 // The component that tells what the open type holds was there before it.
 void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target, int pdu)
 {
-    const VyrTypeEntry& held = contentsType(decoder, pdu);
+    const VyrTypeEntry& held = contentsType(decoder.world, pdu);
     Frame part{decoder.world, VYR_FRAME_PDU};
     part.enter(nullptr, static_cast<std::uint32_t>(pdu), held);
     const auto decode = [&](Header inner) {
@@ -189,10 +145,9 @@ void decodeNow(Decoder& decoder, const VyrTypeEntry& type, Header header, const 
 
 void readFreeOpenType(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target)
 {
-    if (const int pdu = findContents(decoder.world, type, decoder.block.handle, target.offset()))
-        return decodeNow(decoder, type, header, target, pdu);
+    if (const int pdu = target.findContents()) return decodeNow(decoder, type, header, target, pdu);
     const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
-        target.setEncoding(keep(decoder, type, inner, decoder.input.headerOctets()));
+        setEncoding(decoder, type, target, keep(decoder, type, inner, decoder.input.headerOctets()));
     });
     if (!isThere) reportEmpty(decoder, Row::emptyOpenType, STRICT_ENCODING_DECODING_RULES | AUTOMATIC_ENCDEC);
 }
@@ -239,7 +194,7 @@ HeaderOctets headerWithTag(Header header, std::uint16_t tag)
 
 void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, const OpenTypeTarget& target)
 {
-    const VyrTypeEntry& held = contentsType(decoder, type.index);
+    const VyrTypeEntry& held = contentsType(decoder.world, type.index);
     const std::uint16_t tag = outermostTag(decoder.table, held);
     const bool isInside = !(type.dataOffset & 1) && !tagsAround(decoder, type).empty();
     target.setPdu(type.index);
@@ -258,7 +213,8 @@ void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, con
     const auto keepHeld = [&](Header inner) {
         const bool isReplaced = !isInside && tag != 0 && inner.tag() != tag;
         const HeaderOctets own = headerWithTag(inner, tag);
-        target.setEncoding(keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
+        setEncoding(decoder, type, target,
+                    keep(decoder, type, inner, isReplaced ? own.octets() : decoder.input.headerOctets()));
     };
     if (!isInside) return keepHeld(header);
     const bool isThere = readInside(decoder, header, keepHeld);
@@ -270,7 +226,7 @@ void readDeferred(Decoder& decoder, const VyrTypeEntry& type, Header header, con
 std::span<const std::uint16_t> tagsAround(Decoder& decoder, const VyrTypeEntry& deferred)
 {
     const std::span<const std::uint16_t> tags = tagsOf(decoder.table, deferred);
-    const std::size_t held = tagsOf(decoder.table, contentsType(decoder, deferred.index)).size();
+    const std::size_t held = tagsOf(decoder.table, contentsType(decoder.world, deferred.index)).size();
     const std::size_t own = held - std::min<std::size_t>(held, deferred.dataOffset & 1);
     return tags.first(tags.size() - std::min(tags.size(), own));
 }

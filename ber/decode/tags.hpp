@@ -3,13 +3,11 @@
 
 #include <cstdint>
 
+#include "core/table/tag_lookup.hpp"
 #include "vyr/control_table.h"
 #include "vyr/world.h"
 
 namespace vyr::ber {
-
-// What a lookup list pairs with a tag: the number of a component, alternative or PDU. Else what it has for any other tag, or 0.
-unsigned findTag(const std::uint16_t* tags, std::int64_t list, std::uint16_t tag);
 
 // 0: the type has none.
 inline std::uint16_t outermostTag(const VyrControlTable& table, const VyrTypeEntry& type)

@@ -10,6 +10,7 @@
 #include "ber/string_types.hpp"
 #include "core/base/errors.hpp"
 #include "core/model/huge_integer.hpp"
+#include "core/primitives/named_bits.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/time/clock_time.hpp"
 #include "values/time/iso_time.hpp"
@@ -99,15 +100,6 @@ void Encoder<order>::longBits(const VyrTypeEntry& type, const std::uint8_t* cont
 }
 
 // ---- All strings in one piece ----
-
-// Bits up to the last one that is set, as DER and CER want it for named bits (X.690 11.2.2). octetAt: gives an octet by its
-// index.
-template <class OctetAt>
-std::uint64_t withoutTrailingZeros(std::uint64_t count, OctetAt&& octetAt)
-{
-    while (count != 0 && !(octetAt((count - 1) / 8) & 0x80 >> (count - 1) % 8)) --count;
-    return count;
-}
 
 template <Order order>
 void Encoder<order>::string(const VyrTypeEntry& type, const std::uint8_t* at)

@@ -7,6 +7,7 @@
 #include "ber/encode/encoder.hpp"
 #include "ber/encode/ordinary.hpp"
 #include "ber/real.hpp"
+#include "coder/enumerator_positions.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/arcs.hpp"
@@ -78,15 +79,11 @@ template <Order order>
 void Encoder<order>::enumerated(const VyrTypeEntry& type, const std::uint8_t* at)
 {
     const bool isSigned = type.kind == VYR_KIND_ENUMERATED;
-    if (!(table_.flags & VYR_TABLE_ENUM_INDEXES) || type.index == 0) {
+    if (!holdsPosition(table_, type)) {
         return isSigned ? integer<std::int64_t>(type, at) : integer<std::uint64_t>(type, at);
     }
-    // The last one of an extensible type stands for all that the table does not know.
-    const auto known = enumTable(table_, type).root.values;
-    const std::size_t count = known.size() - (type.flags & VYR_TYPE_EXTENSIBLE && !known.empty() ? 1 : 0);
-    const std::int64_t index = isSigned ? loadSigned(at, type.lenWidth) : loadUnsigned(at, type.lenWidth);
-    if (static_cast<std::uint64_t>(index) >= count) raise(world_, Row::notAmongEnumerated, index);
-    putInteger(type, std::int64_t{known[static_cast<std::size_t>(index)]});
+    const std::int64_t position = isSigned ? loadSigned(at, type.lenWidth) : loadUnsigned(at, type.lenWidth);
+    putInteger(type, std::int64_t{enumeratorAt(world_, type, position)});
 }
 
 template <Order order>

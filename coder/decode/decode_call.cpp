@@ -96,7 +96,7 @@ void DecodeCall::decode(Call& call, const Steps& steps)
     pdu_ = call.top.number = world.pduNumber = identified_;
     closeInput(call, steps);
 
-    if (!isNested && followsRelations(world)) decodeOpenTypes(world);
+    if (!isNested && followsRelations(world)) rules_.decodesWaiting ? decodeOpenTypes(world) : vyrFreeScopeStack(&world);
     if (world.firstError) unwind(static_cast<int>(world.firstError));
     if (rules_.finished) rules_.finished(*this);
     checkConstraints(call, pdu_, value_, rules_.isChecked);

@@ -20,7 +20,7 @@
 //     }
 //
 // The decoder is made before the input is opened and destroyed right after it is closed, also when a memory fault ended the
-// walk. So its members may own working memory, and guards among them (Restore must not be one) always run.
+// walk. So its members may own working memory; a Restore must not be among them.
 #pragma once
 
 #include <cstdint>
@@ -41,6 +41,7 @@ struct DecodeRules
     bool (*identifiesPdu)(const VyrGlobal& world) = nullptr; // whether the caller may pass 0; else: never
     void (*finished)(DecodeCall& call) = nullptr; // the value is complete and bytesRead is set; the check is still to come
     IsChecked isChecked = nullptr;
+    bool decodesWaiting = true; // open types whose key comes behind them; else they stay encoded
 };
 
 class DecodeCall

@@ -18,6 +18,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <utility>
 
 #include "coder/scratch.hpp"
 #include "core/base/errors.hpp"
@@ -182,7 +183,7 @@ private:
 
     void* handle_ = nullptr;
     std::uint32_t lentPosition_ = 0;
-    const Row overrun_;
+    Row overrun_;
     bool isLent_ = false;
     bool isOpen_ = false;
     bool hasEnded_ = false;
@@ -194,14 +195,25 @@ private:
 class Narrowed
 {
 public:
-    Narrowed(Input& input, std::uint32_t length) : input_{input}, behind_{input.narrow(length)} {}
-    ~Narrowed() { input_.widen(behind_); }
+    Narrowed(Input& input, std::uint32_t length) : Narrowed{input, length, input.overrun_} {}
+
+    // overrun: the row for reading beyond these octets.
+    Narrowed(Input& input, std::uint32_t length, Row overrun)
+        : input_{input}, behind_{input.narrow(length)}, outerOverrun_{std::exchange(input.overrun_, overrun)}
+    {
+    }
+    ~Narrowed()
+    {
+        input_.widen(behind_);
+        input_.overrun_ = outerOverrun_;
+    }
     Narrowed(const Narrowed&) = delete;
     Narrowed& operator=(const Narrowed&) = delete;
 
 private:
     Input& input_;
     const std::uint64_t behind_;
+    const Row outerOverrun_;
 };
 
 } // namespace vyr

@@ -1,0 +1,31 @@
+// Whether a component goes into an encoding whose rules leave out DEFAULT values.
+//
+//     if (isSent(world, component, value)) write(*component.type, value + component.offset);
+#pragma once
+
+#include <cstdint>
+
+#include "core/table/plan.hpp"
+#include "values/compare/compare.hpp"
+
+namespace vyr {
+
+// value: the SET or SEQUENCE, in which the component is present and has a DEFAULT.
+inline bool equalsDefault(VyrGlobal& world, const ComponentPlan& component, const std::uint8_t* value)
+{
+    const TypePlan& type = *component.type;
+    const std::uint8_t* const place = value + component.offset;
+    const void* const byDefault = component.defaultPlace;
+    if (!type.isPointer && (type.family == Family::integer || type.family == Family::enumerated))
+        return loadUnsigned(place, type.lengthWidth) == (byDefault ? loadUnsigned(byDefault, type.lengthWidth) : 0);
+    if (!type.isPointer && type.family == Family::boolean) return (*place != 0) == (byDefault && load<std::uint8_t>(byDefault));
+    return isDefault(world, *component.field, place);
+}
+
+inline bool isSent(VyrGlobal& world, const ComponentPlan& component, const std::uint8_t* value)
+{
+    if (component.isRemoved || !component.isPresent(value)) return false;
+    return !component.hasDefault || !equalsDefault(world, component, value);
+}
+
+} // namespace vyr
