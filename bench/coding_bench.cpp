@@ -1,99 +1,53 @@
-// Encodes and decodes each message by each encoding rule.
+// Encodes and decodes each message, in both its forms in memory, by each row of tests/support/rules.cpp.
 //
 //     cmake --preset release -DVYR_BENCH=ON
 //     cmake --build --preset release --target vyr_bench
-//     build/release/bin/vyr_bench --benchmark_filter=DER
+//     build/release/bin/vyr_bench --benchmark_filter=/DER/
 //
-// Times differ from run to run, instructions don't: scripts/instructions counts those.
+// Names are task/rules/message, such as decode-into-handle/DER/records-linked. Times differ from run to run, instructions
+// don't: scripts/instructions counts those.
 #include <benchmark/benchmark.h>
 
-#include <stdexcept>
+#include <cctype>
+#include <string>
 
 #include "bench/allocations.hpp"
-#include "bench/messages.hpp"
-#include "vyrapi.h"
+#include "bench/coder.hpp"
 
 namespace vyr::bench {
+
+// scripts/instructions counts what runs in here.
+extern "C" [[gnu::noinline, gnu::noclone]] void countedRun(void (*run)(void*), void* task)
+{
+    run(task);
+    benchmark::ClobberMemory(); // so that the call is no jump
+}
+
 namespace {
 
-struct Rules
+template <class Task>
+void measure(benchmark::State& state, Coder& coder, std::uint32_t octets, Task task)
 {
-    const char* name;
-    std::uint32_t rules;
-    std::uint32_t encodingFlags;
-};
-
-constexpr Rules allRules[] = {
-    {"BER", VYR_BER, DEFINITE}, {"BER-indefinite", VYR_BER, 0}, {"DER", VYR_DER, 0}, {"CER", VYR_CER, 0}};
-
-// A world that codes one message. What fails ends the program: figures would mean nothing.
-class Coder
-{
-public:
-    Coder(const VyrControlTable& table, const Message& message, const Rules& rules) : message_{message}
-    {
-        expect(vyrinit(&world_, &table));
-        expect(vyrSetEncodingRules(&world_, rules.rules));
-        vyrSetEncodingFlags(&world_, rules.encodingFlags);
-    }
-    ~Coder() { vyrterm(&world_); }
-    Coder(const Coder&) = delete;
-    Coder& operator=(const Coder&) = delete;
-
-    VyrGlobal* world() { return &world_; }
-
-    // The encoding lies in the coder's buffer.
-    VyrBuf encode()
-    {
-        VyrBuf encoding{static_cast<std::uint32_t>(buffer_.size()), buffer_.data()};
-        expect(vyrEncode(&world_, message_.pdu, message_.value, &encoding));
-        return encoding;
-    }
-    void* decode(VyrBuf encoding)
-    {
-        int pdu = message_.pdu;
-        void* value = nullptr;
-        expect(vyrDecode(&world_, &pdu, &encoding, &value));
-        return value;
-    }
-    void free(void* value) { expect(vyrFreePDU(&world_, message_.pdu, value)); }
-
-private:
-    void expect(int code)
-    {
-        if (code != 0) throw std::runtime_error(message_.name + ": code " + std::to_string(code));
-    }
-
-    VyrGlobal world_{};
-    const Message& message_;
-    std::vector<unsigned char> buffer_ = std::vector<unsigned char>(1 << 17);
-};
-
-// code() codes the message once and returns the length of the encoding.
-template <class Code>
-void measure(benchmark::State& state, Code&& code)
-{
-    std::uint32_t octets = code(); // a world's first call makes the working memory that it keeps
+    task(); // a world's first call makes the working memory that it keeps
+    countedRun([](void* counted) { (*static_cast<Task*>(counted))(); }, &task);
     const std::uint64_t before = allocations();
-    for (auto _ : state) octets = code();
+    for (auto _ : state) task();
     const auto allocated = static_cast<double>(allocations() - before);
     state.counters["allocations"] = {allocated, benchmark::Counter::kAvgIterations};
     state.counters["octets"] = octets;
     state.SetBytesProcessed(state.iterations() * octets);
+    if (const std::uint32_t values = coder.valueCount()) state.counters["values"] = values;
 }
 
 void encode(benchmark::State& state, Coder& coder)
 {
-    measure(state, [&] { return coder.encode().length; });
+    measure(state, coder, coder.encode().length, [&] { coder.encode(); });
 }
 
 void decode(benchmark::State& state, Coder& coder)
 {
     const VyrBuf encoding = coder.encode();
-    measure(state, [&] {
-        coder.free(coder.decode(encoding));
-        return encoding.length;
-    });
+    measure(state, coder, encoding.length, [&] { coder.free(coder.decode(encoding)); });
 }
 
 // Values lie in a memory handle, which is cleaned after each.
@@ -101,40 +55,89 @@ void decodeIntoHandle(benchmark::State& state, Coder& coder)
 {
     const VyrBuf encoding = coder.encode();
     VyrMemoryHandle* const handle = vyrCreateMemoryHandle(coder.world(), 1 << 16);
-    measure(state, [&] {
+    measure(state, coder, encoding.length, [&] {
         coder.decode(encoding);
         vyrCleanMemoryHandle(coder.world(), handle);
-        return encoding.length;
     });
     vyrDeleteMemoryHandle(coder.world(), handle);
 }
 
-constexpr struct
+// The last octet is missing, so nearly all of the value is built and freed again.
+void refuse(benchmark::State& state, Coder& coder)
 {
-    const char* name;
-    void (*run)(benchmark::State& state, Coder& coder);
-} tasks[] = {{"encode", encode}, {"decode", decode}, {"decode-into-handle", decodeIntoHandle}};
+    VyrBuf cut = coder.encode();
+    while (coder.rules().has(Rules::isXml) && std::isspace(cut.value[cut.length - 1])) --cut.length;
+    --cut.length;
+    measure(state, coder, cut.length, [&] {
+        void* value = nullptr;
+        coder.expect(coder.tryDecode(cut, value) == 0);
+    });
+}
+
+void copy(benchmark::State& state, Coder& coder)
+{
+    measure(state, coder, 0, [&] {
+        void* value = nullptr;
+        coder.expect(vyrCpyValue(coder.world(), Coder::pdu, coder.value(), &value));
+        coder.free(value);
+    });
+}
+
+void compare(benchmark::State& state, Coder& coder)
+{
+    void* const equal = coder.decode(coder.encode());
+    measure(state, coder, 0, [&] { coder.expect(vyrCmpValue(coder.world(), Coder::pdu, coder.value(), equal)); });
+    coder.free(equal);
+}
+
+using Run = void (*)(benchmark::State&, Coder&);
+
+// Tables and worlds are made only for the benchmarks that are chosen.
+void add(const std::string& task, Run run, const Message& message, const Rules& rules, bool isChecked = false)
+{
+    for (const bool isLinked : {false, true}) {
+        const std::string name = task + '/' + message.name + (isLinked ? "-linked" : "");
+        benchmark::RegisterBenchmark(name.c_str(), [=, &message, &rules](benchmark::State& state) {
+            Coder coder{{message, rules, isLinked, isChecked}};
+            run(state, coder);
+        });
+    }
+}
+
+void addAll()
+{
+    static const Message signallingMessage = signalling();
+    static const Message messages[] = {oneInteger(), personnelRecord(), certificate(), smallRecords(), signallingMessage};
+    constexpr struct
+    {
+        const char* name;
+        Run run;
+        bool isChecked;
+    } tasks[] = {{"encode/", encode, false},
+                 {"decode/", decode, false},
+                 {"decode-into-handle/", decodeIntoHandle, false},
+                 {"encode-checked/", encode, true},
+                 {"decode-checked/", decode, true}};
+
+    for (const Rules* const rules : test::allRules()) {
+        const bool decodes = !rules->has(Rules::encodesOnly);
+        for (const auto& task : tasks)
+            for (const Message& message : messages)
+                if (decodes || task.run == encode)
+                    add(task.name + std::string{rules->name}, task.run, message, *rules, task.isChecked);
+        if (decodes) add("refuse/" + std::string{rules->name}, refuse, signallingMessage, *rules);
+    }
+    add("copy", copy, signallingMessage, test::rulesNamed("BER"));
+    add("compare", compare, signallingMessage, test::rulesNamed("BER"));
+}
 
 } // namespace
 } // namespace vyr::bench
 
 int main(int argc, char** argv)
 {
-    using namespace vyr::bench;
-    vyr::test::TableBuilder types;
-    const std::vector<Message> messages = describeMessages(types);
-    const VyrControlTable& table = types.table({vyrLinkBer, vyrLinkDer, vyrLinkCer});
-
-    for (const auto& task : tasks)
-        for (const Rules& rules : allRules)
-            for (const Message& message : messages) {
-                const std::string name = std::string(task.name) + '/' + rules.name + '/' + message.name;
-                benchmark::RegisterBenchmark(name.c_str(), [&](benchmark::State& state) {
-                    Coder coder{table, message, rules};
-                    task.run(state, coder);
-                });
-            }
+    vyr::bench::addAll();
     benchmark::Initialize(&argc, argv);
     if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 1;
-    benchmark::RunSpecifiedBenchmarks();
+    return benchmark::RunSpecifiedBenchmarks() == 0;
 }
