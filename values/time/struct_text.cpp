@@ -34,7 +34,8 @@ StructText::StructText(VyrGlobal& world, const VyrTimeStruct& time, TimeType typ
     for (const int field : {time.month, time.day, time.hour, time.minute, time.second}) put(world, field, 2);
     if (isGeneralized && time.millisec != 0) putFraction(world, time.millisec);
 
-    const bool isShort = (world.compatFlags & (isGeneralized ? shortGeneralizedTime : shortUtcTime)) != 0;
+    const bool isShort =
+        !rules.keepsSeconds && (world.compatFlags & (isGeneralized ? shortGeneralizedTime : shortUtcTime)) != 0;
     if (isShort && text_[size_ - 1] == '0' && text_[size_ - 2] == '0') size_ -= 2;
     putZone(world, time, type, rules.isStrict);
 }

@@ -19,8 +19,9 @@ class StructText
 public:
     struct Rules
     {
-        bool isChecked; // hold the fields against their ranges
-        bool isStrict;  // DER, CER: universal time only
+        bool isChecked;            // hold the fields against their ranges
+        bool isStrict;             // DER, CER: universal time only
+        bool keepsSeconds = false; // XML: even where the world's compatibility flags leave them out
     };
     StructText(VyrGlobal& world, const VyrTimeStruct& time, TimeType type, Rules rules);
 

@@ -1,0 +1,23 @@
+// Whether stored XML text may be copied into a document without breaking out of its place.
+//
+//     if (isWellFormedXml(stored, Fragment::anyMarkup)) out.put(stored);
+//
+// One pass over tags, quotes, comments, processing instructions, CDATA sections and the structure of UTF-8. Names and
+// references are not looked at, so an end tag may name another element than its start tag.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace vyr {
+
+enum class Fragment : std::uint8_t
+{
+    anyMarkup,  // at most one element, with white space, comments and processing instructions around it
+    oneElement, // the same, and the element is there
+    onlyElement // one element from the first octet to the last
+};
+
+bool isWellFormedXml(std::string_view text, Fragment fragment);
+
+} // namespace vyr

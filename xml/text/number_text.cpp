@@ -1,0 +1,161 @@
+#include "xml/text/number_text.hpp"
+
+#include <array>
+#include <limits>
+
+#include "coder/scratch.hpp"
+#include "core/model/pieces.hpp"
+#include "core/primitives/digits.hpp"
+#include "values/real/decimal.hpp"
+#include "values/real/special.hpp"
+
+namespace vyr {
+namespace {
+
+// ---- INTEGER ----
+
+// Returns the number of 32-bit limbs of the magnitude, which are stored least significant first.
+std::size_t toLimbs(const HugeInteger& number, std::span<std::uint32_t> limbs)
+{
+    const std::size_t size = number.octets.size();
+    const std::size_t count = (size + 3) / 4;
+    std::fill_n(limbs.begin(), count, 0);
+    const unsigned inverted = number.isNegative() ? 0xFF : 0;
+    unsigned carry = number.isNegative();
+    for (std::size_t i = 0; i < size; ++i) {
+        const unsigned sum = (number.octets[size - 1 - i] ^ inverted) + carry;
+        limbs[i / 4] |= (sum & 0xFF) << 8 * (i % 4);
+        carry = sum >> 8;
+    }
+    return count;
+}
+
+// Long division by 10^9 gives nine digits at a time, the least significant first.
+void writeMagnitude(XmlWriter& out, const HugeInteger& number)
+{
+    constexpr std::uint32_t billion = 1'000'000'000;
+    std::array<std::uint32_t, longestHugeInteger / 4> limbs;
+    std::array<std::uint32_t, longestHugeInteger * 8 / 29 + 1> groups; // 10^9 > 2^29
+    std::size_t groupCount = 0;
+    for (std::size_t count = toLimbs(number, limbs); count != 0;) {
+        std::uint64_t rest = 0;
+        for (std::size_t i = count; i-- > 0;) {
+            rest = rest << 32 | limbs[i];
+            limbs[i] = static_cast<std::uint32_t>(rest / billion);
+            rest %= billion;
+        }
+        groups[groupCount++] = static_cast<std::uint32_t>(rest);
+        while (count != 0 && limbs[count - 1] == 0) --count;
+    }
+    writeInteger(out, groups[--groupCount]);
+    while (groupCount != 0) {
+        char digits[9];
+        putDigits(digits, groups[--groupCount], sizeof digits);
+        out.put({digits, sizeof digits});
+    }
+}
+
+// ---- REAL ----
+
+void writeSpecial(XmlWriter& out, VyrRealSpecial special, RealForm form)
+{
+    if (form == RealForm::decimal) raise(out.world(), Row::exerDecimalSpecialValue);
+    if (form != RealForm::modified) return out.emptyTag(specialNotation(special));
+    out.put(special == VYR_REAL_NOT_A_NUMBER ? "NaN" : special == VYR_REAL_PLUS_INFINITY ? "INF" : "-INF");
+}
+
+void writeRewritten(XmlWriter& out, std::string_view text, DecimalForm form)
+{
+    const DecimalText parsed{text};
+    if (const Row fault = parsed.fault(); fault != Row::noMessage) raise(out.world(), fault);
+    const Decimal& number = parsed.number;
+    if (form == DecimalForm::positional && number.isNegative && number.isZero())
+        raise(out.world(), Row::exerDecimalNegativeZero);
+
+    std::array<char, 64> small;
+    TextOut first{small};
+    write(first, number, form);
+    if (!first.cut()) return out.put(first.text());
+
+    Scratch large{out.world()};
+    const std::size_t size = first.size() + first.missing() + 1;
+    TextOut second{{reinterpret_cast<char*>(large.extend(size)), size}};
+    write(second, number, form);
+    out.put(second.text());
+}
+
+// As printf's %G would print it.
+template <class Float>
+std::string_view exactText(Float number, std::span<char> room)
+{
+    const int fewest = std::is_same_v<Float, float> ? 7 : 15;
+    for (int digits = fewest;; ++digits) {
+        char* const end = std::to_chars(room.data(), room.data() + room.size(), number, std::chars_format::general, digits).ptr;
+        Float readBack = 0;
+        std::from_chars(room.data(), end, readBack);
+        if (readBack != number && digits < std::numeric_limits<Float>::max_digits10) continue;
+        std::replace(room.data(), end, 'e', 'E');
+        return {room.data(), end};
+    }
+}
+
+// [sign] digits ["." digits]
+bool isPlainNumber(std::string_view text, bool allowsPlus)
+{
+    if (text.starts_with('-') || (allowsPlus && text.starts_with('+'))) text.remove_prefix(1);
+    const auto isDigits = [](std::string_view part) { return !part.empty() && leadingDigits(part).size() == part.size(); };
+    const std::size_t point = text.find('.');
+    return isDigits(text.substr(0, point)) && (point == text.npos || isDigits(text.substr(point + 1)));
+}
+
+} // namespace
+
+HugeInteger writeHugeInteger(XmlWriter& out, const Value& value)
+{
+    const Piece piece = onlyPiece(value, Form::pointer);
+    if (piece.length == 0) raise(value.world, Row::misencodedValue);
+    if (!piece.data) raise(value.world, Row::nullInInput);
+    const HugeInteger number = HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)}.minimal();
+    if (number.octets.size() > longestHugeInteger) raise(value.world, Row::hugeIntegerTooLong, number.octets.size());
+    if (number.isNegative()) out.put('-');
+    writeMagnitude(out, number);
+    return number;
+}
+
+void writeBinaryReal(XmlWriter& out, double number, int width, RealForm form)
+{
+    const VyrRealSpecial special = specialOf(number, width);
+    if (special == VYR_REAL_MINUS_ZERO) return out.put("-0");
+    if (number == 0) return out.put('0');
+    if (special != VYR_REAL_ORDINARY) return writeSpecial(out, special, form);
+
+    std::array<char, 32> room;
+    const std::string_view text =
+        width == sizeof(float) ? exactText(static_cast<float>(number), room) : exactText(number, room);
+    if (form == RealForm::modified && number > 1E-8 && number < 1E10) return out.put(text);
+    writeRewritten(out, text, DecimalForm::exponent);
+}
+
+void writeDecimalReal(XmlWriter& out, std::string_view text, RealForm form)
+{
+    const bool isDecimal = form == RealForm::decimal;
+    if (form != RealForm::canonical && isPlainNumber(text, form != RealForm::normal)) {
+        if (isDecimal && text.starts_with('-') && text.find_first_of("123456789") == text.npos)
+            raise(out.world(), Row::exerDecimalNegativeZero);
+        return out.put(text);
+    }
+    if (text.find_first_of("PMN") != 0)
+        return writeRewritten(out, text, isDecimal ? DecimalForm::positional : DecimalForm::exponent);
+    const VyrRealSpecial special = specialNamed(text);
+    if (special == VYR_REAL_ORDINARY) raise(out.world(), Row::badDecimalReal);
+    writeSpecial(out, special, form);
+}
+
+void writeReal(XmlWriter& out, const RealValue& real, RealForm form)
+{
+    if (real.selector == 0) return writeBinaryReal(out, real.number, real.width, form);
+    if (real.selector != 1) raise(out.world(), Row::badMixedReal, real.selector);
+    writeDecimalReal(out, real.text.data() ? real.text : "", form);
+}
+
+} // namespace vyr

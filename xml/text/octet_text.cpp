@@ -1,0 +1,105 @@
+#include "xml/text/octet_text.hpp"
+
+#include <algorithm>
+
+#include "core/primitives/digits.hpp"
+
+namespace vyr {
+namespace {
+
+// Up to count octets off the front.
+std::span<const std::uint8_t> takeFront(std::span<const std::uint8_t>& octets, std::size_t count)
+{
+    const auto front = octets.first(std::min(count, octets.size()));
+    octets = octets.subspan(front.size());
+    return front;
+}
+
+void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLeft)
+{
+    char digits[8];
+    for (int i = 0; i < 8; ++i) digits[i] = static_cast<char>('0' + (octet >> (7 - i) & 1));
+    out.put({digits, static_cast<std::size_t>(std::min<std::uint64_t>(bitsLeft, 8))});
+}
+
+} // namespace
+
+void writeHex(XmlWriter& out, std::span<const std::uint8_t> octets)
+{
+    while (!octets.empty()) {
+        // All that fit the block, or one octet whose digits lie in two blocks.
+        const auto part = takeFront(octets, std::max<std::size_t>(out.room() / 2, 1));
+        out.putFilled(2 * part.size(), [part](std::uint8_t* place) { putHex(reinterpret_cast<char*>(place), part); });
+    }
+}
+
+void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag)
+{
+    if (out.isCompact() || octets.empty()) return writeHex(out, octets);
+    const std::uint64_t size = octets.size();
+    const std::size_t limit = out.lineLimit();
+    const bool hasOwnLines = out.isTooLong(2 * size + (size - 1) / 4 + endTag);
+    if (hasOwnLines) out.beginOwnLines();
+    writeHex(out, takeFront(octets, 4));
+    while (!octets.empty()) {
+        const auto group = takeFront(octets, 4);
+        if (hasOwnLines && out.column() + 1 + 2 * group.size() >= limit)
+            out.newLine();
+        else
+            out.put(' ');
+        writeHex(out, group);
+    }
+    if (hasOwnLines) out.endOwnLines();
+}
+
+void writeBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count)
+{
+    for (std::uint64_t done = 0; done < count; done += 8) writeBitsOf(out, *bits++, count - done);
+}
+
+void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count, std::size_t endTag)
+{
+    if (out.isCompact() || count == 0) return writeBits(out, bits, count);
+    const std::size_t limit = out.lineLimit();
+    const bool hasOwnLines = out.isTooLong(count + (count - 1) / 8 + endTag);
+    if (hasOwnLines) out.beginOwnLines();
+    const std::size_t groupsInLine = (limit - out.indent + 1) / 9;
+    for (std::uint64_t group = 0; 8 * group < count; ++group) {
+        if (group != 0 && hasOwnLines && group % groupsInLine == 0)
+            out.newLine();
+        else if (group != 0)
+            out.put(' ');
+        writeBitsOf(out, bits[group], count - 8 * group);
+    }
+    if (hasOwnLines) out.endOwnLines();
+}
+
+void writeBase64(XmlWriter& out, std::span<const std::uint8_t> octets)
+{
+    constexpr char alphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    while (!octets.empty()) {
+        const auto triple = takeFront(octets, 3);
+        const std::size_t size = triple.size();
+        const std::uint32_t bits = triple[0] << 16 | (size > 1 ? triple[1] << 8 : 0) | (size > 2 ? triple[2] : 0);
+        const char group[] = {alphabet[bits >> 18], alphabet[bits >> 12 & 63], size > 1 ? alphabet[bits >> 6 & 63] : '=',
+                              size > 2 ? alphabet[bits & 63] : '='};
+        out.put({group, sizeof group});
+    }
+}
+
+void writeBase64Lines(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag)
+{
+    const std::size_t limit = (out.lineLimit() + 3) / 4 * 4;
+    const std::uint64_t length = (std::uint64_t{octets.size()} + 2) / 3 * 4;
+    if (out.isCompact() || out.column() + length + endTag <= limit) return writeBase64(out, octets);
+    out.beginOwnLines();
+    const std::size_t octetsInLine = (limit - out.column()) / 4 * 3;
+    while (octets.size() >= octetsInLine) {
+        writeBase64(out, takeFront(octets, octetsInLine));
+        out.newLine();
+    }
+    writeBase64(out, octets);
+    out.endOwnLines();
+}
+
+} // namespace vyr
