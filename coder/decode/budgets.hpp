@@ -23,7 +23,9 @@ inline void resetBudgets(VyrGlobal& world, std::uint32_t inputOctets, std::uint3
     world.block->budgets = {.ahead = static_cast<std::uint32_t>(std::min<std::uint64_t>(ahead, INT32_MAX)),
                             .spentWithoutInput = 0,
                             .working = 0,
-                            .memoryLimit = memoryLimit};
+                            .memoryLimit = memoryLimit,
+                            .xmlRead = inputOctets,
+                            .xmlCharged = 0};
 }
 
 // Whether memory may be taken on the word of a count, before the elements have been read.

@@ -168,8 +168,10 @@ struct VyrWorldBlock
         uint32_t spentWithoutInput;
         uint32_t working;
         uint32_t memoryLimit;
+        uint64_t xmlRead;    /* octets of input that the XML scanner's budget is reckoned from */
+        uint64_t xmlCharged; /* octets that it has not taken fresh from the input */
     } budgets;
-    void *spareWords[66];
+    void *spareWords[62];
 };
 
 /* VyrWorldBlock.state */

@@ -1,0 +1,16 @@
+// Comments and processing instructions, which may stand in the prolog, in the DTD and in content.
+#pragma once
+
+#include <string_view>
+
+#include "xml/scanner/reader.hpp"
+
+namespace vyr::xml {
+
+// Behind "<!-". buffer: for the text that a listener gets.
+void readComment(Reader& reader, TextBuffer& buffer);
+
+// Behind "<?" and the target.
+void readProcessingInstruction(Reader& reader, std::string_view target, TextBuffer& buffer);
+
+} // namespace vyr::xml

@@ -1,0 +1,53 @@
+// The namespace declarations in force (Namespaces in XML 1.0), and the one copy of each namespace name.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "vyr/exer_table.h"
+#include "xml/scanner/hash_table.hpp"
+#include "xml/scanner/reader.hpp"
+#include "xml/scanner/tag.hpp"
+
+namespace vyr::xml {
+
+class Namespaces
+{
+public:
+    // lasting: for prefixes and names, which outlive the elements that declare them.
+    Namespaces(Reader& reader, Arena& lasting, std::span<const VyrExerNamespace> known)
+        : reader_{reader}, lasting_{lasting}, known_{known}, prefixes_{reader.world}, names_{reader.world}
+    {
+    }
+
+    static bool isDeclaration(const Name& name) { return (name.hasPrefix() ? name.prefix() : name.text) == "xmlns"; }
+
+    // Puts a declaration of the innermost element in force. value: with its references replaced.
+    void declare(Declaration& declaration, const Name& attribute, const Text& value);
+
+    // The declarations of a tag lose their force, and get it again.
+    void leave(const Declaration* first);
+    void reenter(Declaration* first);
+
+    const Declaration* newest() const { return newest_; }
+
+    const char* ofElement(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : defaultName(); }
+    const char* ofAttribute(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : nullptr; }
+
+private:
+    const char* defaultName() const { return default_.inForce ? default_.inForce->namespaceName : nullptr; }
+    const char* ofPrefix(const Name& name);
+    Declaration::Prefix* find(std::string_view prefix);
+    Declaration::Prefix& recordOf(std::string_view prefix);
+    const char* intern(const Text& name);
+
+    Reader& reader_;
+    Arena& lasting_;
+    const std::span<const VyrExerNamespace> known_;
+    HashTable prefixes_;
+    HashTable names_;
+    Declaration::Prefix default_{};
+    Declaration* newest_ = nullptr;
+};
+
+} // namespace vyr::xml

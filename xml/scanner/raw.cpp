@@ -1,0 +1,240 @@
+// Text that is wanted as it was written: QNames, the content of skipped and kept elements, attribute values in quotes.
+#include <algorithm>
+
+#include "xml/scanner/scanner.hpp"
+
+namespace vyr::xml {
+namespace {
+
+// Follows the markup of an element's content just far enough to find the element's end.
+class RawContent
+{
+public:
+    // Without a capture, entities are not resolved.
+    RawContent(Reader& reader, Entities& entities, TextBuffer* capture, std::size_t limit)
+        : reader_{reader}, entities_{entities}, capture_{capture}, limit_{limit}
+    {
+    }
+
+    // Ends behind the "</" of the element's own end tag.
+    void read()
+    {
+        for (std::uint64_t depth = 0;;) {
+            add(reader_.takeRun(rawOctet));
+            const char octet = reader_.take();
+            if (octet == '&') {
+                reference(false);
+            } else if (octet != '<') {
+                add(octet);
+            } else if (depth == 0 && reader_.skip('/')) {
+                return;
+            } else {
+                add('<');
+                markup(depth);
+            }
+        }
+    }
+
+private:
+    template <class Octets>
+    void add(Octets octets)
+    {
+        if (!capture_) return;
+        capture_->append(octets);
+        if (capture_->size() > limit_) reader_.fail(Row::valueBufferTooSmall);
+    }
+
+    char take()
+    {
+        const char octet = reader_.take();
+        add(octet);
+        return octet;
+    }
+
+    void expect(std::string_view octets, Row row)
+    {
+        for (const char octet : octets)
+            if (take() != octet) reader_.fail(row);
+    }
+
+    // Reads up to and including the first "last" that follows at least so many of "repeated".
+    void readUpTo(char repeated, int count, char last)
+    {
+        for (int seen = 0;;) {
+            const char octet = take();
+            if (octet == last && seen == count) return;
+            seen = octet == repeated ? std::min(seen + 1, count) : 0;
+        }
+    }
+
+    // Behind "<".
+    void markup(std::uint64_t& depth)
+    {
+        switch (take()) {
+            case '/':
+                --depth;
+                while (take() != '>') continue;
+                return;
+            case '?': take(); return readUpTo('?', 1, '>');
+            case '!': return commentOrCdata();
+            default: depth += startTag();
+        }
+    }
+
+    void commentOrCdata()
+    {
+        const char octet = take();
+        if (octet == '[') {
+            expect("CDATA[", Row::xmlCdataExpected);
+            return readUpTo(']', 2, '>');
+        }
+        if (octet != '-') reader_.fail(Row::xmlTagSyntax);
+        expect("-", Row::xmlCommentExpected);
+        readUpTo('-', 1, '-');
+        expect(">", Row::xmlCommentExpected);
+    }
+
+    // Whether content follows.
+    bool startTag()
+    {
+        for (char octet = take(); octet != '>'; octet = take()) {
+            if (octet == '"' || octet == '\'') value(octet);
+            if (octet != '/') continue;
+            expect(">", Row::xmlTagSyntax);
+            return false;
+        }
+        return true;
+    }
+
+    void value(char quote)
+    {
+        for (const std::size_t level = reader_.level();;) {
+            const char octet = reader_.take();
+            if (octet == '<') reader_.fail(Row::xmlBadAttribute);
+            if (octet == '&') {
+                reference(true);
+            } else if (octet == quote && reader_.level() > level) { // from an entity: it must not end the captured value
+                add(std::string_view{quote == '"' ? "&quot;" : "&apos;"});
+            } else {
+                add(octet);
+                if (octet == quote) return;
+            }
+        }
+    }
+
+    // Behind "&".
+    void reference(bool inAttribute)
+    {
+        if (reader_.skip('#')) {
+            add(std::string_view{"&#"});
+            characterReference(reader_, [&] { return take(); });
+            return;
+        }
+        if (!capture_) {
+            take();
+            while (take() != ';') continue;
+            return;
+        }
+        if (!isOf(reader_.need(), nameOctet)) reader_.refuse(Row::xmlBadEntityReference);
+        const Text name = reader_.name();
+        reader_.expect(';', Row::xmlBadEntityReference);
+        if (!predefinedEntity(name.text)) return entities_.enter(name, inAttribute);
+        add('&');
+        add(name.text);
+        add(';');
+    }
+
+    Reader& reader_;
+    Entities& entities_;
+    TextBuffer* const capture_;
+    const std::size_t limit_;
+};
+
+bool escapesApostrophes(const Attribute& attribute) { return attribute.hasApostrophe && attribute.hasQuotationMark; }
+
+} // namespace
+
+void Scanner::skipContent()
+{
+    RawContent{reader_, entities_, nullptr, 0}.read();
+    readEndTag();
+}
+
+std::string_view Scanner::captureContent(std::size_t limit)
+{
+    result_.clear();
+    RawContent{reader_, entities_, &result_, limit}.read();
+    readEndTag();
+    return result_.view();
+}
+
+// Elsewhere the offsets would name foreign octets, and a reference to an entity would outlive the entity's declaration.
+std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t end) const
+{
+    if (!tag.isInDocument || entities_.areDeclared() || end < tag.offset) return std::nullopt;
+    return reader_.inBlock(tag.offset, end);
+}
+
+std::size_t Scanner::writtenSize(const Declaration& declaration)
+{
+    const std::string_view name = declaration.namespaceName ? declaration.namespaceName : "";
+    return std::string_view{R"( xmlns:="")"}.size() + declaration.prefix().size() + name.size();
+}
+
+Name Scanner::readQName()
+{
+    const Source& source = reader_.source;
+    const std::string_view first = isCharacter() ? utf8() : std::string_view{};
+    Name name{{{}, {source.line, position().column - static_cast<std::uint32_t>(first.size())}}, 0, nullptr};
+    if (first.empty()) return name;
+
+    result_.clear();
+    result_.append(first);
+    while (source.plainClass != 0) {
+        const int octet = reader_.peek();
+        const bool knowsReferences = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
+        if (octet == '&' && knowsReferences) {
+            reader_.take();
+            if (const std::optional<std::uint32_t> character = entities_.readReference()) result_.appendUtf8(*character);
+        } else if (octet != Reader::endOfInput && isOf(static_cast<char>(octet), nameOctet)) {
+            result_.append(reader_.takeRun(nameOctet));
+        } else {
+            break;
+        }
+    }
+    name.text = result_.view();
+    name.localStart = name.text.find(':', 1) + 1; // a leading colon is left to the name check
+    name.namespaceName = namespaces_.ofElement(name);
+    next();
+    return name;
+}
+
+std::size_t Scanner::quotedSize(const Attribute& attribute)
+{
+    const std::string_view value = attribute.value.text;
+    const auto escaped = static_cast<std::uint64_t>(escapesApostrophes(attribute) ? std::ranges::count(value, '\'') : 0);
+    // On 32 bits a size that no block can have is better than one that has wrapped.
+    return static_cast<std::size_t>(std::min<std::uint64_t>(2 + value.size() + 5 * escaped, PTRDIFF_MAX));
+}
+
+char* Scanner::writeQuoted(const Attribute& attribute, char* out) const
+{
+    std::string_view rest = attribute.hasReference ? attribute.value.text : std::string_view{};
+    for (std::size_t ampersand; (ampersand = rest.find('&')) != rest.npos;) {
+        rest.remove_prefix(ampersand + 1);
+        takeReference(reader_, rest);
+    }
+
+    const char quote = attribute.hasQuotationMark ? '\'' : '"';
+    *out++ = quote;
+    for (const char octet : attribute.value.text) {
+        if (octet == '\'' && escapesApostrophes(attribute))
+            out = std::ranges::copy(std::string_view{"&apos;"}, out).out;
+        else
+            *out++ = octet;
+    }
+    *out++ = quote;
+    return out;
+}
+
+} // namespace vyr::xml

@@ -1,0 +1,69 @@
+// Character references, the predefined entities, and the general entities that the internal DTD subset declares (XML 1.0 4).
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "xml/scanner/hash_table.hpp"
+#include "xml/scanner/reader.hpp"
+
+namespace vyr::xml {
+
+struct Entity
+{
+    std::string_view name;
+    Text replacement;
+    ExternalId id; // of an external entity
+
+    bool isExternal() const { return id.systemId.has_value(); }
+};
+
+class Entities
+{
+public:
+    explicit Entities(Reader& reader) : reader_{reader}, byName_{reader.world} {}
+
+    // Of several declarations of a name the last one holds. The record must last.
+    void declare(Entity& entity) { byName_[{.text = entity.name}] = &entity; }
+    bool areDeclared() const { return !byName_.entries().empty(); }
+
+    // Behind "&": the character, or nothing when the reader now stands in the entity's text.
+    std::optional<std::uint32_t> readReference();
+
+    // Makes the text of a declared entity the reader's source.
+    void enter(const Text& name, bool inAttribute);
+
+private:
+    Reader& reader_;
+    HashTable byName_;
+};
+
+std::optional<char> predefinedEntity(std::string_view name);
+
+// The character that "&#" and these octets stand for. next gives them one by one, and is called up to the ";".
+template <class Next>
+std::uint32_t characterReference(const Reader& reader, Next&& next)
+{
+    constexpr std::uint32_t highest = 0x10FFFF;
+    char octet = next();
+    const bool isHex = octet == 'x';
+    if (isHex) octet = next();
+
+    std::uint32_t character = 0;
+    for (; octet != ';'; octet = next()) {
+        const int letter = octet | 0x20;
+        const bool isDecimal = octet >= '0' && octet <= '9';
+        if (!isDecimal && !(isHex && letter >= 'a' && letter <= 'f'))
+            reader.fail(Row::xmlBadReferenceCharacter, static_cast<std::uint8_t>(octet));
+        character = character * (isHex ? 16 : 10) + static_cast<std::uint32_t>(isDecimal ? octet - '0' : letter - 'a' + 10);
+        if (character > highest) reader.fail(Row::xmlBadCharacterReference);
+    }
+    if (character == 0 || isSurrogate(character)) reader.fail(Row::xmlBadCharacterReference);
+    return character;
+}
+
+// Takes a character reference or a predefined entity off a text that begins behind the "&".
+std::uint32_t takeReference(const Reader& reader, std::string_view& text);
+
+} // namespace vyr::xml

@@ -1,0 +1,267 @@
+// Start tags with their attributes, end tags, and the checks at an element's end (XML 1.0 3.1).
+#include <algorithm>
+#include <cstring>
+#include <ranges>
+#include <utility>
+
+#include "vyr/flags.h"
+#include "xml/scanner/scanner.hpp"
+
+namespace vyr::xml {
+
+inline void Scanner::readName(Name& name)
+{
+    Source& source = reader_.source;
+    const char* const colon = endOfRun(source.at, source.end, localNameOctet);
+    if (colon != source.at && colon != source.end && *colon != ':' && source.lasts) [[likely]] {
+        name = {{{source.at, colon}, source.position()}, 0, nullptr};
+        source.at = colon;
+        return;
+    }
+    const Text text = reader_.name();
+    name = {{reader_.keep(text.text, elements_), text.position}, text.text.find(':') + 1, nullptr};
+}
+
+// Behind "<".
+void Scanner::readStartTag()
+{
+    Source& source = reader_.source;
+    Tag& tag = elements_.make<Tag>();
+    tag.attributes = {};
+    tag.declarations = nullptr;
+    tag.offset = source.offset() - 1;
+    tag.isInDocument = source.origin == Source::Origin::document;
+    tag.parent = open_;
+    tag.depth = ++reader_.depth;
+    open_ = &tag;
+
+    source.isInMarkup = true;
+    readName(tag.name);
+    tag.isEmpty = false;
+    if (!reader_.skip('>')) readAttributes(tag);
+    source.isInMarkup = false;
+
+    tag.name.namespaceName = namespaces_.ofElement(tag.name);
+    for (Attribute& attribute : tag.attributes | std::views::reverse)
+        attribute.name.namespaceName = namespaces_.ofAttribute(attribute.name);
+    tag.endOffset = lastTagEnd_ = source.offset();
+    tag.end = elements_.mark();
+    item_ = startTagItem;
+}
+
+// The rest of a start tag behind its name.
+void Scanner::readAttributes(Tag& tag)
+{
+    attributes_.clear();
+    for (Declaration** last = &tag.declarations;;) {
+        const bool isSeparated = reader_.skipSpace();
+        if (reader_.skip('>')) break;
+        if (reader_.skip('/')) {
+            reader_.expect('>', Row::xmlTagSyntax);
+            tag.isEmpty = true;
+            break;
+        }
+        if (!isSeparated) reader_.refuse(Row::xmlBadAttribute);
+
+        Attribute attribute;
+        readName(attribute.name);
+        reader_.skipSpace();
+        reader_.expect('=', Row::xmlEqualSignExpected);
+        reader_.skipSpace();
+        const char quote = reader_.take();
+        if (quote != '"' && quote != '\'') fail(Row::xmlBadAttribute);
+        readValue(attribute, quote);
+
+        if (Namespaces::isDeclaration(attribute.name)) {
+            Declaration& declaration = elements_.make<Declaration>();
+            const std::string_view name = expand(attribute, markup_);
+            namespaces_.declare(declaration, attribute.name, {name, attribute.value.position});
+            *last = &declaration;
+            last = &declaration.nextInTag;
+            if (reader_.listener) reader_.listener->namespaceDeclared(declaration);
+            if (!reader_.has(Options::keepsDeclarations)) continue;
+        }
+        std::memcpy(attributes_.extend(sizeof attribute), &attribute, sizeof attribute);
+    }
+    if (attributes_.size() == 0) return;
+    void* const records = std::memcpy(elements_.allocate(attributes_.size()), attributes_.data(), attributes_.size());
+    tag.attributes = {static_cast<Attribute*>(records), attributes_.size() / sizeof(Attribute)};
+}
+
+// ---- Attribute values ----
+
+void Scanner::readValue(Attribute& attribute, char quote)
+{
+    Source& source = reader_.source;
+    attribute.value.position = source.position();
+    attribute.value.text = reader_.takeRun(plainValueOctet);
+    if (source.at == source.end || *source.at != quote) return gatherValue(attribute, quote);
+    attribute.value.text = reader_.keep(attribute.value.text, elements_);
+    ++source.at;
+}
+
+// The rest of a value that holds references, quotes or line ends, or goes beyond the window.
+void Scanner::gatherValue(Attribute& attribute, char quote)
+{
+    constexpr std::size_t none = SIZE_MAX;
+    const std::size_t level = reader_.level();
+    std::size_t reference = none; // where the one that is open begins
+    InputPosition referencePosition{};
+
+    markup_.clear();
+    markup_.append(attribute.value.text);
+    for (;;) {
+        const char octet = reader_.take();
+        const bool isFromEntity = reader_.level() > level;
+        if (octet == '<') fail(Row::xmlBadAttribute);
+        if (octet == '&' || (octet == quote && !isFromEntity)) {
+            if (reference != none) fail(Row::xmlBadEntityReference);
+            if (octet == quote) break;
+            reference = markup_.size();
+            referencePosition = position();
+        }
+        // An entity's CR is no part of a line end. In the value it could be taken for one, so it becomes its space at once.
+        markup_.append(octet == '\r' && reader_.source.origin == Source::Origin::entity ? ' ' : octet);
+        if (octet == ';' && reference != none) resolveInValue(std::exchange(reference, none), referencePosition, isFromEntity);
+        if (reference == none) markup_.append(reader_.takeRun(plainValueOctet));
+    }
+
+    const std::string_view value = attribute.value.text = elements_.copy(markup_.view());
+    attribute.hasApostrophe = value.find('\'') != value.npos;
+    attribute.hasQuotationMark = value.find('"') != value.npos;
+    attribute.hasReference = value.find('&') != value.npos && !reader_.has(Options::replacesReferences);
+}
+
+// The value gathered so far ends with a reference, which begins at start.
+void Scanner::resolveInValue(std::size_t start, InputPosition position, bool isFromEntity)
+{
+    std::string_view reference = markup_.view().substr(start + 1);
+    const Text name{reference.substr(0, reference.size() - 1), position};
+    if (name.text.empty()) fail(Row::xmlBadEntityReference);
+    if (!name.text.starts_with('#') && !predefinedEntity(name.text)) {
+        entities_.enter(name, true);
+        return markup_.shorten(start);
+    }
+
+    // White space from an entity's text is read as a space even where a reference stands for it.
+    const bool isReplaced = reader_.has(Options::replacesReferences);
+    if (!isReplaced && !isFromEntity) return;
+    const std::uint32_t character = takeReference(reader_, reference);
+    if (!isReplaced && !(character < ' ' && isOf(static_cast<char>(character), spaceOctet))) return;
+    markup_.shorten(start);
+    markup_.appendUtf8(isReplaced ? character : ' ');
+}
+
+std::string_view Scanner::expandedValue(const Attribute& attribute)
+{
+    charge(attribute.value.text.size());
+    return expand(attribute, result_);
+}
+
+std::string_view Scanner::expand(const Attribute& attribute, TextBuffer& buffer) const
+{
+    std::string_view rest = attribute.value.text;
+    if (!attribute.hasReference) return rest;
+    buffer.clear();
+    for (std::size_t ampersand; (ampersand = rest.find('&')) != rest.npos;) {
+        buffer.append(rest.substr(0, ampersand));
+        rest.remove_prefix(ampersand + 1);
+        buffer.appendUtf8(takeReference(reader_, rest));
+    }
+    buffer.append(rest);
+    return buffer.view();
+}
+
+// ---- End tags ----
+
+// Behind "</". The name of an end tag that fits the innermost element is that element's own text, so that requireEndTag only
+// has to compare addresses.
+void Scanner::readEndTag()
+{
+    Source& source = reader_.source;
+    if (source.origin == Source::Origin::entity && reader_.depth <= source.depth) fail(Row::xmlEntityNotWellFormed);
+
+    const std::string_view expected = open_->name.text;
+    const std::size_t size = expected.size();
+    const bool fits = static_cast<std::size_t>(source.end - source.at) > size && source.at[size] == '>' && size != 0 &&
+                      std::memcmp(source.at, expected.data(), size) == 0;
+    if (fits) [[likely]] {
+        endTag_ = {{expected, source.position()}, open_->name.localStart, nullptr};
+        source.at += size + 1;
+    } else {
+        readOtherEndTag();
+    }
+    source.isInMarkup = false;
+    lastTagEnd_ = source.offset();
+    item_ = endTagItem;
+}
+
+void Scanner::readOtherEndTag()
+{
+    reader_.source.isInMarkup = true;
+    Text name = reader_.name();
+    if (name.text == open_->name.text) {
+        name.text = open_->name.text;
+    } else {
+        strayName_.clear();
+        strayName_.append(name.text);
+        name.text = strayName_.view();
+    }
+    endTag_ = {name, name.text.find(':') + 1, nullptr};
+    reader_.skipSpace();
+    reader_.expect('>', Row::xmlTagSyntax);
+}
+
+void Scanner::compareEndTag(const Tag& tag) const
+{
+    if (!isEndTag()) fail(Row::xmlEndTagExpected);
+    if (endTag_.text != tag.name.text) fail(Row::xmlEndTagMismatch, endTag_);
+}
+
+// ---- The end of an element ----
+
+void Scanner::discardElement(Tag& tag)
+{
+    if (!tag.isEmpty) {
+        skipContent();
+        requireEndTag(tag);
+    }
+    checkAttributes(tag, false);
+    if (!reader_.has(Options::keepsScope)) closeScope(tag);
+}
+
+void Scanner::markRepeated(Tag& tag)
+{
+    constexpr std::size_t few = 16;
+    const auto counts = [](const Attribute& attribute) { return attribute.state != Attribute::State::removed; };
+    HashTable seen{world()};
+    for (Attribute& attribute : tag.attributes) {
+        const Name& name = attribute.name;
+        if (!counts(attribute)) continue;
+        if (tag.attributes.size() > few) {
+            attribute.isRepeated = std::exchange(seen[{name.namespaceName, name.local()}], &attribute) != nullptr;
+        } else {
+            attribute.isRepeated = std::any_of(tag.attributes.data(), &attribute, [&](const Attribute& earlier) {
+                return counts(earlier) && earlier.name.is(name.namespaceName, name.local());
+            });
+        }
+    }
+}
+
+void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
+{
+    bool isMarked = false;
+    for (const Attribute& attribute : tag.attributes | std::views::reverse) {
+        if (attribute.state == Attribute::State::removed) continue;
+        const bool isUnused = reportsUnused && attribute.state == Attribute::State::unused;
+        if (!controlNamespace_ || attribute.name.namespaceName != controlNamespace_) {
+            if (isUnused && !(flags_ & VYR_SKIP_UNKNOWN_XML)) fail(Row::exerUnknownAttribute, attribute.name);
+            continue;
+        }
+        if (isUnused && attribute.name.local() == "nil") fail(Row::exerNilNotAllowed, tag.name);
+        if (!std::exchange(isMarked, true)) markRepeated(tag);
+        if (attribute.isRepeated) fail(Row::exerAttributeRepeated, attribute.name);
+    }
+}
+
+} // namespace vyr::xml

@@ -1,0 +1,82 @@
+// Text as the scanner hands it out: in one piece, with the place where it stands in the document.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "coder/scratch.hpp"
+#include "core/messages/format.hpp"
+
+namespace vyr::xml {
+
+struct Text
+{
+    std::string_view text;
+    InputPosition position; // of the first octet
+};
+
+// Collects text that does not lie in one piece in the input.
+class TextBuffer
+{
+public:
+    explicit TextBuffer(VyrGlobal& world) : octets_{world} {}
+
+    std::string_view view() const { return {reinterpret_cast<const char*>(octets_.data()), octets_.size()}; }
+    std::size_t size() const { return octets_.size(); }
+
+    void clear() { octets_.clear(); }
+    void shorten(std::size_t size) { octets_.shorten(size); }
+    void append(char octet) { *octets_.extend(1) = static_cast<std::uint8_t>(octet); }
+    void append(std::string_view text) { octets_.append({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}); }
+    void appendUtf8(std::uint32_t character);
+
+private:
+    Scratch octets_;
+};
+
+// What an octet is to the scanner's inner loops.
+enum OctetClass : std::uint8_t
+{
+    plainOctet = 0x01,      // stands for itself in any content: ASCII from space on, but for "<", "&" and "]"
+    nameOctet = 0x02,       // may be part of a name. Every octet from 0x80 on is; checkXmlName knows better
+    localNameOctet = 0x04,  // the same without the colon
+    spaceOctet = 0x08,      // XML 1.0 production 3
+    plainValueOctet = 0x10, // needs no attention in an attribute value
+    rawOctet = 0x20,        // needs no attention in content that is skipped or captured
+    wordOctet = 0x40        // plain, and no space
+};
+
+inline constexpr std::array<std::uint8_t, 256> octetClasses = [] {
+    std::array<std::uint8_t, 256> all{};
+    for (int octet = 0; octet < 256; ++octet) {
+        const auto isIn = [octet](std::string_view set) { return set.find(static_cast<char>(octet)) != set.npos; };
+        const bool isLetter = (octet | 0x20) >= 'a' && (octet | 0x20) <= 'z';
+        int classes = 0;
+        if (octet >= ' ' && octet < 0x80 && !isIn("<&]")) classes |= plainOctet | (octet == ' ' ? 0 : wordOctet);
+        if (isLetter || isIn("0123456789.-_") || octet >= 0x80) classes |= nameOctet | localNameOctet;
+        if (octet == ':') classes |= nameOctet;
+        if (isIn(" \t\n\r")) classes |= spaceOctet;
+        if (!isIn("<&\"'\n\r")) classes |= plainValueOctet;
+        if (!isIn("<&\n\r")) classes |= rawOctet;
+        all[static_cast<std::size_t>(octet)] = static_cast<std::uint8_t>(classes);
+    }
+    return all;
+}();
+
+constexpr bool isOf(char octet, std::uint8_t classes)
+{
+    return (octetClasses[static_cast<std::uint8_t>(octet)] & classes) != 0;
+}
+
+constexpr bool isSurrogate(std::uint32_t character) { return character >= 0xD800 && character <= 0xDFFF; }
+
+// The end of the run of octets of a class that begins at "at".
+inline const char* endOfRun(const char* at, const char* end, std::uint8_t classes)
+{
+    while (at != end && isOf(*at, classes)) ++at;
+    return at;
+}
+
+} // namespace vyr::xml
