@@ -2,6 +2,7 @@
 #include "values/print/value_printer.hpp"
 #include "vyr/debug.h"
 #include "vyr/messages.h"
+#include "vyr/xml.h"
 
 int vyrSetDebugFlags(VyrGlobal* world, std::uint32_t flags)
 {
@@ -10,6 +11,7 @@ int vyrSetDebugFlags(VyrGlobal* world, std::uint32_t flags)
     block.debugFlags = flags;
     block.printValueRoutine = reinterpret_cast<VyrRoutine>(vyr::printCodedValue);
     block.printHexRoutine = reinterpret_cast<VyrRoutine>(vyrPrintHex);
+    block.printXmlRoutine = reinterpret_cast<VyrRoutine>(vyrPrintXML);
     return 0;
 }
 

@@ -45,5 +45,6 @@
 #include "vyr/values.h"
 #include "vyr/world.h"
 #include "vyr/world_block.h"
+#include "vyr/xml.h"
 
 #endif

@@ -22,6 +22,6 @@ void printDecoderOutput(VyrGlobal& world, int code, int pdu, const void* value);
 // The printers are not the core's own: vyrSetDebugFlags stores them in the world's block, those that there are.
 using ValueRoutine = int (*)(VyrGlobal* world, int pdu, const void* value);
 using HexRoutine = void (*)(VyrGlobal* world, const unsigned char* octets, std::uint32_t length);
-using XmlRoutine = void (*)(VyrGlobal* world, const unsigned char* octets, std::uint32_t length, int pretty);
+using XmlRoutine = void (*)(VyrGlobal* world, const void* octets, std::uint32_t length, unsigned char pretty);
 
 } // namespace vyr
