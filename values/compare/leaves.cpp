@@ -127,7 +127,8 @@ bool onlyZeros(Reader& bits)
     for (;;) {
         const bool moreX = x.more();
         const bool moreY = y.more();
-        if (!moreX || !moreY) return moreX == moreY || (hasNamedBits(a.type) && onlyZeros(moreX ? x : y));
+        if (!moreX || !moreY)
+            return moreX == moreY || ((hasNamedBits(a.type) || hasNamedBits(b.type)) && onlyZeros(moreX ? x : y));
         std::uint64_t count = std::min(x.left(), y.left());
         if (x.hasNoOctets() || y.hasNoOctets()) {
             if (x.position() != 0 || y.position() != 0) return false;
@@ -149,7 +150,7 @@ bool onlyZeros(Reader& bits)
 bool sameString(const Value& a, const Value& b)
 {
     const bool isOnePiece = a.kind().links == Links::none && b.kind().links == Links::none;
-    if (!isOnePiece || a.type.kind == VYR_KIND_BIT_STRING_INT) return sameUnits(a, b);
+    if (!isOnePiece || a.type.kind == VYR_KIND_BIT_STRING_INT || b.type.kind == VYR_KIND_BIT_STRING_INT) return sameUnits(a, b);
 
     const Piece x = onlyPiece(a, formOf(a.type));
     const Piece y = onlyPiece(b, formOf(b.type));

@@ -90,7 +90,7 @@ bool allIn(Check& check, const Value& string, const Contains& contains)
         last = *character;
         areAll = contains(last);
     }
-    if (characters.malformed()) return check.answer(false, Row::badCharacter, std::uint32_t{'?'});
+    if (characters.malformed()) return check.answer(check.negated, Row::badCharacter, std::uint32_t{'?'});
     return check.answer(areAll, Row::badCharacter, last);
 }
 

@@ -39,9 +39,11 @@ public:
     {
         if (octets_.empty()) return std::nullopt;
         if (isUtf8_) {
+            // An overlong form must not pass for the character that a constraint allows: the application sees other octets.
+            const int length = utf8Length(octets_.front());
             const std::optional<std::uint32_t> character = takeUtf8(octets_);
-            if (!character) malformed_ = true;
-            return character;
+            malformed_ = !character || utf8Size(*character) != length;
+            return malformed_ ? std::nullopt : character;
         }
         const auto character = static_cast<std::uint32_t>(loadUnsigned(octets_.data(), width_));
         octets_ = octets_.subspan(static_cast<std::size_t>(width_));

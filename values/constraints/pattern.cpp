@@ -4,6 +4,16 @@
 #include "vyr/constraints.h"
 
 namespace vyr {
+namespace {
+
+bool isMalformed(Characters text)
+{
+    if (isAscii(text.octetsLeft())) return false;
+    while (text.next()) continue;
+    return text.malformed();
+}
+
+} // namespace
 
 bool checkPattern(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
@@ -13,7 +23,7 @@ bool checkPattern(Check& check, const Operand& operand, const VyrConstraintNode&
     if (!matches) raise(check.world, Row::patternNotLinked);
 
     const Characters text{string};
-    if (text.isUtf8() && !countUtf8(text.octetsLeft())) return check.answer(false, Row::badUtf8);
+    if (text.isUtf8() && isMalformed(text)) return check.answer(check.negated, Row::badUtf8);
     const auto* const program = reinterpret_cast<const std::uint32_t*>(addressIn(node));
     const bool isMatch = matches(keptByChecker(check.world).pattern, program, text);
     if (!check.breaks(isMatch)) return isMatch;

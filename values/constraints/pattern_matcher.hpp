@@ -11,8 +11,10 @@
 //     6 target                   the end of one pass; target is the state of the repetition
 //     7 target                   nothing
 //
-// All ways through the program are followed at once, character by character. So the time that a text takes grows with its
-// length and with nothing else, whatever the pattern.
+// All ways through the program are followed at once, character by character, so the time is the length of the text times the
+// number of ways. Of ways that differ only in how many optional passes they have used up, the most economical is enough. That
+// leaves about one way for each state, whatever the upper bounds. Required passes are counted exactly: where the body of a
+// repetition can match a text in more than one way, its lower bound multiplies the ways in it.
 #pragma once
 
 #include <cstdint>
@@ -27,12 +29,11 @@ struct PatternMemory
 {
     std::vector<std::uint32_t> states;   // where each begins in the program
     std::vector<std::uint32_t> counters; // number of each state's repetition
-    std::vector<std::uint32_t> points;   // by their numbers: the state, and the passes of each repetition
-    std::vector<std::uint64_t> seen;     // the position in the text at which each was reached last
-    std::vector<std::uint32_t> buckets;  // a hash table of the points
+    std::vector<std::uint32_t> required; // by that number: the passes that have to come before the last one
+    std::vector<std::uint32_t> reached;  // points at the position in hand: a state, and the passes of each repetition
+    std::vector<std::uint32_t> left;     // those at the position before
+    std::vector<std::uint32_t> buckets;  // a hash table of the points reached
     std::vector<std::uint32_t> links;
-    std::vector<std::uint32_t> reached; // points at the position in hand, and at the one before
-    std::vector<std::uint32_t> left;
     std::vector<std::uint32_t> draft; // a point that may be new
 };
 

@@ -107,10 +107,10 @@ Match matchLeaf(const Value& value, const Value& constant)
     switch (family) {
         case Family::integer:
         case Family::enumerated: return matchIf(sameNumber(value, constant));
-        case Family::boolean: return matchIf(*value.at == *constant.at);
+        case Family::boolean: return matchIf((*value.at != 0) == (*constant.at != 0));
         case Family::real: return matchReal(value, constant);
         case Family::hugeInteger: checkedHugeInteger(value); return matchIf(sameHugeInteger(value, constant));
-        case Family::bitString: return matchIf(sameString(value, constant) || sameString(constant, value));
+        case Family::bitString:
         case Family::octetString: return matchIf(sameString(value, constant));
         case Family::characterString: return matchIf(sameCharacters(value, constant));
         case Family::timeText: return matchIf(sameTime(textOf(value), textOf(constant)));

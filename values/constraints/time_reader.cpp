@@ -78,7 +78,7 @@ double secondsOfDay(const VyrTimePoint& point)
 // Days before a date, from any day on.
 double dayNumber(const VyrTimePoint& point)
 {
-    const double before = point.year - 1;
+    const double before = point.year - 1.0;
     const double newYear = before * 365 + std::floor(before / 4) - std::floor(before / 100) + std::floor(before / 400);
     if (point.flags & VYR_POINT_WEEK) {
         // Week 1 has the year's first Thursday. The year 1 began on a Monday.
@@ -215,6 +215,7 @@ bool TimeReader::readYear(VyrTimePoint& point, std::uint32_t form)
     std::uint32_t number = 0;
     const std::size_t digits = readNumber(number);
     if (digits == 0) return current() == '-' ? failState("negative") : failExpected("digits for", component);
+    if (number > std::uint32_t{INT32_MAX} + isNegative) raise(check_.world, Row::integerTooLong, digits);
     const auto value = static_cast<std::int32_t>(isNegative ? 0 - number : number);
 
     const bool isCentury = form & date::century || (!(form & date::formIsFixed) && current() == 'C');
@@ -317,7 +318,11 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
     if (!readZone(point, form, isEnd)) return false;
 
     const bool isMidnight = point.hour % 24 == 0 && !point.minute && !point.second && !point.fraction;
-    if (!isMidnight || !(point.flags & VYR_POINT_HOUR)) return true;
+    if (!isMidnight || !(point.flags & VYR_POINT_HOUR)) {
+        // Settings that only say how midnight is written take no other time away.
+        const bool isOfMidnight = form & (timeOfDay::midnightStarts | timeOfDay::midnightEnds);
+        return !(check_.negated && isOfMidnight && !isFixed && !(form & timeOfDay::zoneIsFixed));
+    }
     if (form & timeOfDay::midnightStarts && point.hour == 24)
         return fail("the value shall represent midnight at the start of a day.");
     if (form & timeOfDay::midnightEnds && point.hour == 0)

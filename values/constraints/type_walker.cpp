@@ -229,8 +229,12 @@ private:
         if (list.length() > roomInPlace(list.type)) return false;
         if (!isConstrained(list.type) || list.type.flags & VYR_TYPE_EXTENSIBLE) return true;
         const VyrConstraintNode* node = &firstNode(list.type.constraint);
-        while (kindOf(*node) == ConstraintKind::nested) node = &firstNode(indexIn(*node));
-        if (kindOf(*node) != ConstraintKind::size) return true;
+        // Only a SIZE that must hold says so: beside a union another part may allow the count.
+        const auto mustHold = [&node] {
+            return operatorOf(*node) == ConstraintOperator::last || operatorOf(*node) == ConstraintOperator::intersection;
+        };
+        while (kindOf(*node) == ConstraintKind::nested && mustHold()) node = &firstNode(indexIn(*node));
+        if (kindOf(*node) != ConstraintKind::size || !mustHold()) return true;
         check_.begin();
         return checkSize(check_, operand, *node);
     }

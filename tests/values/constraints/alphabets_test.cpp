@@ -41,5 +41,16 @@ TEST(PermittedAlphabet, OfAConstraint)
     EXPECT_EQ(judge(anyRow, text(u"a\u2604")), "72: bad character: {0,0,38,4}");
 }
 
+// C1 81 is no "A" to an application that looks at the octets.
+TEST(PermittedAlphabet, HasNoOverlongForms)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    EXPECT_EQ(judge(t.utf8String().from("ABC"), text("B\xC1\x81")), "72: bad character: '?'");
+    EXPECT_EQ(judge(t.utf8String().from("ABC"), text("\xE0\x81\x81")), "72: bad character: '?'");
+    const Type notOnlyA = t.utf8String().constrained(sizeIs(range(0, 9)).except(from("A")));
+    EXPECT_EQ(judge(notOnlyA, text("\xC1\x81")), "72: bad character: '?'");
+}
+
 } // namespace
 } // namespace vyr::test

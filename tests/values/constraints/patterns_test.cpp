@@ -1,4 +1,5 @@
 #include "tests/values/constraints/verdict.hpp"
+#include "values/constraints/pattern_matcher.hpp"
 
 namespace vyr::test {
 namespace {
@@ -72,11 +73,54 @@ TEST_F(Patterns, TakeTimeInProportionToTheText)
     EXPECT_EQ(judge(program, text), "ok");
 }
 
+// (a{least,most}\.?){outerLeast,outerMost}
+Program labels(std::uint32_t least, std::uint32_t most, std::uint32_t outerLeast, std::uint32_t outerMost)
+{
+    // clang-format off
+    return {6,
+            5, 1, end, outerLeast, outerMost, 0,
+            5, 2, 4, least, most, 0,
+            1, 3, 'a', 0,
+            6, 1, 0,
+            1, 5, '.', 7, 5, 0,
+            6, 0, 0};
+    // clang-format on
+}
+
+TEST_F(Patterns, CountAmbiguousPassesExactly)
+{
+    const auto accepts = [&](const Program& program, const std::string& text) {
+        TableBuilder t;
+        const VyrTypeEntry& type = t.entry(t.ia5String().as<Counted<char>>());
+        VyrGlobal world{};
+        world.mmPlainHandles = 1;
+        const Counted<char> value = pointingTo(text);
+        PatternMemory memory;
+        const bool isMatch = matchesPattern(memory, program.data(), Characters{valueAt(world, type, &value)});
+        EXPECT_LT(memory.links.capacity(), 200u) << "ways at a time";
+        return isMatch;
+    };
+    for (const auto [least, most, outerLeast, outerMost] :
+         {std::array{1u, 3u, 1u, 4u}, {3u, 4u, 2u, 3u}, {0u, 2u, 3u, 3u}, {4u, 5u, 0u, noLimit}, {5u, noLimit, 2u, 2u}}) {
+        for (std::uint64_t length = 0; length < 16; ++length) {
+            bool fits = false;
+            for (std::uint64_t passes = outerLeast; passes <= std::min(outerMost, 16u); ++passes)
+                fits |= passes * least <= length && length <= passes * most;
+            EXPECT_EQ(accepts(labels(least, most, outerLeast, outerMost), std::string(length, 'a')), fits)
+                << length << " for {" << least << ',' << most << "}{" << outerLeast << ',' << outerMost << '}';
+        }
+    }
+    EXPECT_TRUE(accepts(labels(1, 63, 1, 127), std::string(63 * 127, 'a')));
+    EXPECT_FALSE(accepts(labels(1, 63, 1, 127), std::string(63 * 127 + 1, 'a')));
+    EXPECT_TRUE(accepts(labels(0, noLimit, 0, 1'000'000), ""));
+}
+
 TEST_F(Patterns, ReadCharactersNotOctets)
 {
     const Program oneCharacter{1, 3, end, 0};
     EXPECT_EQ(judge(oneCharacter, "\xC3\xA9"), "ok");
     EXPECT_EQ(judge(oneCharacter, "\xC3"), "17: E0120S: Incorrect sequence of octets in UTF8String");
+    EXPECT_EQ(judge(oneCharacter, "a\xC1\x81"), "17: E0120S: Incorrect sequence of octets in UTF8String");
 }
 
 TEST_F(Patterns, NeedTheMatcher)

@@ -119,5 +119,14 @@ TEST(Size, OfLists)
               "73: number of SET OF/SEQUENCE OF components = 261");
 }
 
+TEST(Size, OfSeveralPartsLeavesNoElementUnchecked)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    const Type list = t.sequenceOf(t.integer().range(0, 10)).constrained(sizeIs(range(1, 2)) | sizeIs(value(5)));
+    EXPECT_EQ(judge(list, Varying<Int, 5>{5, {1, 2, 3, 4, 5}}), "ok");
+    EXPECT_EQ(judge(list, Varying<Int, 5>{5, {1, 2, 99, 4, 5}}), "77: value = 99");
+}
+
 } // namespace
 } // namespace vyr::test

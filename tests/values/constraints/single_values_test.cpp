@@ -23,6 +23,7 @@ TEST(SingleValue, OfSimpleTypes)
     EXPECT_EQ(judge(integer.constrained(range(0, 9).except(value(3))), Int{3}), "82: value = 3");
     EXPECT_EQ(judge(t.boolean().constrained(equalTo(std::uint8_t{1})), std::uint8_t{1}), "ok");
     EXPECT_EQ(judge(t.boolean().constrained(equalTo(std::uint8_t{1})), std::uint8_t{0}), "82: value = 0");
+    EXPECT_EQ(judge(t.boolean().constrained(equalTo(std::uint8_t{1})), std::uint8_t{0xFF}), "ok");
     EXPECT_EQ(judge(t.real().constrained(equalTo(0.5)), 0.5), "ok");
     EXPECT_EQ(judge(t.real().constrained(equalTo(0.5)), 0.25), "80: value = 0.250000");
 }
@@ -82,6 +83,34 @@ TEST(SingleValue, OfElements)
     // Sets are not compared, also not behind EXCEPT.
     const Type set = t.setOf(t.integer()).constrained(sizeIs(range(0, 9)).except(equalTo(three)));
     EXPECT_EQ(judge(set, three), "ok");
+}
+
+TEST(SingleValue, OfBitsInAnIntegerAgainstBitsInOctets)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    const Type inInteger = t.bitString().size(16).as<std::uint16_t>().constrained(equalTo(std::uint16_t{0x1234}));
+    const Type inOctets = t.bitString().constrained(included(inInteger));
+    EXPECT_EQ(judge(inOctets, Varying<std::uint8_t, 2>{16, {0x12, 0x34}}), "ok");
+    EXPECT_NE(judge(inOctets, Varying<std::uint8_t, 2>{16, {0x34, 0x12}}), "ok");
+}
+
+TEST(SingleValue, ShowsArcsOfAnyWidth)
+{
+    Judge judge;
+    using Encoded = Counted<std::uint8_t, std::uint16_t>;
+    std::uint8_t allowed[] = {0x2A};
+    const Type type = judge.types.objectIdentifier().constrained(equalTo(Encoded{1, allowed}));
+    const auto shown = [&](Octets contents) {
+        const std::string said = judge(type, Encoded{static_cast<std::uint16_t>(contents.size()), contents.data()});
+        return said.substr(said.find('\'') + 1, said.rfind('\'') - said.find('\'') - 1);
+    };
+    // X.667's example of a UUID.
+    EXPECT_EQ(shown(hex("69 83 F0 9D A7 EB CF DE E0 C7 A1 A7 B2 C0 94 8C C8 F9 D7 76")),
+              "2.25.329800735698586629295641978511506172918");
+    EXPECT_EQ(shown(hex("88 37 00 03")), "2.999.0.3");
+    EXPECT_EQ(shown(hex("28 81 00")), "1.0.128");
+    EXPECT_EQ(shown(hex("27") + Octets(30, 0xFF) + hex("01")), "0.39.?");
 }
 
 } // namespace

@@ -247,5 +247,24 @@ TEST_F(TimeConstraints, NameThePartsOfDurations)
     EXPECT_NE(digits.find("field 'number-of-digits' (type: INTEGER) of field 'fractional-part'"), digits.npos) << digits;
 }
 
+TEST_F(TimeConstraints, TakeOnlyMidnightAwayByItsSetting)
+{
+    const Words settings{0x1, 0x4 | 0x8000}; // any time; "Midnight=End"
+    const auto entry = [](std::uintptr_t index) {
+        return Constraint{ConstraintKind::timeSettings,
+                          [index](TableBuilder&, const VyrTypeEntry&) { return index << 16 | 1; }};
+    };
+    const Constraint constraint = entry(0).except(entry(1));
+    EXPECT_EQ(judge(constraint, "10:00", settings), "");
+    EXPECT_EQ(judge(constraint, "00:00", settings), "");
+    EXPECT_NE(judge(constraint, "24:00", settings), "");
+}
+
+TEST_F(TimeConstraints, OrderYearsAtTheEndsOfTheirRange)
+{
+    EXPECT_EQ(judgeSettings("-2147483648-01-01T10:00+01/2024-01-01T10:00+02"), "");
+    EXPECT_NE(judgeSettings("+4294967295-01-01/2024-01-01"), "") << "it is not the year -1";
+}
+
 } // namespace
 } // namespace vyr::test
