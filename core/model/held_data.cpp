@@ -6,9 +6,10 @@
 
 namespace vyr {
 
-bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
+namespace {
+
+bool rulesServeObjects(const VyrGlobal& world, const VyrTypeEntry& type)
 {
-    if (!(type.flags & VYR_TYPE_OBJECT_HANDLE) || world.decFlags & COMPRESS) return false;
     if (world.block && world.block->state & VYR_STATE_STORED_ENCODING) return false;
     switch (world.encRules) {
         case VYR_PER_ALIGNED:
@@ -21,6 +22,13 @@ bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
     }
 }
 
+} // namespace
+
+bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
+{
+    return type.flags & VYR_TYPE_OBJECT_HANDLE && !(world.decFlags & COMPRESS) && rulesServeObjects(world, type);
+}
+
 MarkedObject markedObject(VyrGlobal& world, const void* pointer)
 {
     const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
@@ -31,11 +39,12 @@ MarkedObject markedObject(VyrGlobal& world, const void* pointer)
 HeldData detail::heldObject(const Value& owner, const std::uint8_t* pointer, std::size_t octets)
 {
     VyrGlobal& world = owner.world;
-    if (!pointer || !mayHoldObjects(world, owner.type)) return {owner.mapped(pointer, octets), VYR_OBJECT_NONE};
-
-    const auto [kind, what] = markedObject(world, pointer);
+    const auto [kind, what] = pointer ? markedObject(world, pointer) : MarkedObject{};
     if (kind == VYR_OBJECT_NONE) return {owner.mapped(pointer, octets), kind};
-    return {kind == VYR_MEMORY ? static_cast<const std::uint8_t*>(what) : nullptr, kind};
+
+    // A token is never read as data. Where objects are not served, one in memory counts as its octets, any other as NULL.
+    const auto* const data = kind == VYR_MEMORY ? static_cast<const std::uint8_t*>(what) : nullptr;
+    return {data, rulesServeObjects(world, owner.type) ? kind : VYR_OBJECT_NONE};
 }
 
 } // namespace vyr

@@ -31,7 +31,7 @@ struct MarkedObject
 };
 MarkedObject markedObject(VyrGlobal& world, const void* pointer);
 
-// Whether data pointers of this type may name marked objects now.
+// Whether a decoder may make marked objects for values of this type now.
 bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type);
 
 namespace detail {

@@ -5,15 +5,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <limits>
 #include <numeric>
 #include <vector>
 
 #include "core/base/undo.hpp"
 #include "core/model/held_data.hpp"
+#include "core/model/pieces.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
+#include "values/compare/digest.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/memory.h"
 #include "vyr/settings.h"
@@ -110,6 +113,80 @@ TEST(Compare, LargeSetsInAnyOrder)
     b = a;
     std::swap(b.front(), b.back());
     EXPECT_EQ(compareSets(a, b), 0);
+}
+
+// Filter ::= CHOICE { and SET OF Filter, pair SEQUENCE OF IA5String }
+struct Filter
+{
+    std::uint16_t choice;
+    union
+    {
+        Counted<Filter> all;
+        Counted<Counted<char>> pair;
+    };
+};
+
+// Twice the work for each level would never end.
+TEST(Compare, SetsWithinSets)
+{
+    TableBuilder types;
+    const Type filter = types.choice<Filter>("Filter");
+    filter.fields({types.field("pair", types.sequenceOf(types.ia5String()), &Filter::pair),
+                   types.field("and", types.setOf(filter), &Filter::all)});
+    World world(types.pdu(filter));
+
+    std::deque<std::array<Filter, 2>> sets;
+    const auto both = [&](const Filter& first, const Filter& second) {
+        return Filter{.choice = 2, .all = {2, sets.emplace_back(std::array{first, second}).data()}};
+    };
+    Counted<char> texts[] = {pointingTo("ab"), pointingTo("c"), pointingTo("a"), pointingTo("bc")};
+    const Filter leaf{.choice = 1, .pair = {1, texts}};
+    Filter x{.choice = 1, .pair = {2, texts}};
+    Filter y{.choice = 1, .pair = {2, texts + 2}};
+    for (int level = 0; level < 60; ++level) x = both(x, leaf), y = both(y, leaf);
+    const Filter xy = both(x, y), yx = both(y, x), xx = both(x, x);
+    EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &yx), 0);
+    EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &xx), 1);
+}
+
+// Values with one digest are compared each with each, so a sender must not be able to make any.
+TEST(Compare, ValuesThatDifferHaveDigestsThatDiffer)
+{
+    TableBuilder types;
+    World world(types.withoutPduTags().pdu(types.null().as<char>()));
+    const auto differ = [&]<class T>(const Type& type, const T& a, const T& b) {
+        const VyrTypeEntry& entry = types.entry(type.as<T>());
+        const Restore table{world.walkTable, &types.table()};
+        Digests digests{1};
+        return digests.of(valueIn(world, entry, &a)) != digests.of(valueIn(world, entry, &b));
+    };
+    using Texts = Varying<Counted<char>, 2>;
+    EXPECT_TRUE(differ(types.sequenceOf(types.ia5String()), Texts{2, {pointingTo("ab"), pointingTo("c")}},
+                       Texts{2, {pointingTo("a"), pointingTo("bc")}}));
+    using Bits = Varying<std::uint8_t, 2>;
+    EXPECT_TRUE(differ(types.bitString(), Bits{3, {0x80}}, Bits{4, {0x80}}));
+    EXPECT_TRUE(differ(types.time(), +"10:00+01", +"10:00+02"));
+    std::int32_t five = 5, six = 6;
+    using Number = Contained<std::int32_t>;
+    const Type number = types.containing(types.octetString(), types.integer().as<std::int32_t>());
+    EXPECT_TRUE(differ(number, Number{{}, &five}, Number{{}, &six}));
+}
+
+TEST(Compare, SetsOfContainedValuesInEitherForm)
+{
+    TableBuilder types;
+    using List = Varying<Contained<std::int32_t>, 2>;
+    types.pdu(types.setOf(types.containing(types.octetString(), types.integer().as<std::int32_t>())).as<List>());
+    World world(types);
+    std::int32_t five = 5, six = 6;
+    const auto x = pointingTo<std::uint8_t>("x"), y = pointingTo<std::uint8_t>("y");
+    const List both{2, {{x, &five}, {y, &six}}};
+    const List encoded{2, {{y, nullptr}, {x, nullptr}}};
+    const List decoded{2, {{{}, &six}, {{}, &five}}};
+    const int pdu = types.pduNumber(shapeOf<List>);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &both, &encoded), 0);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &both, &decoded), 0);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &encoded, &decoded), 1);
 }
 
 TEST(Compare, SetsWithZerosHeldInTwoWays)
@@ -312,6 +389,24 @@ TEST(Compare, MarkedObjects)
         }
         vyrFreeObjectStack(&world);
     });
+}
+
+TEST(Compare, TokensOfMarkedObjectsAreNeverReadAsData)
+{
+    TableBuilder types;
+    using String = Counted<std::uint8_t>;
+    World world(types.pdu(types.octetString().with(VYR_TYPE_OBJECT_HANDLE).as<String>()), vyrLinkBer);
+    char octets[] = "abc";
+    const String marked{3, static_cast<std::uint8_t*>(vyrMarkObj(&world, VYR_MEMORY, octets))};
+    const String plain = pointingTo<std::uint8_t>("abc");
+    vyrSetDecodingFlags(&world, COMPRESS);
+    EXPECT_EQ(world.encode(VYR_BER, marked), hex("04 03 61 62 63"));
+    EXPECT_EQ(vyrCmpValue(&world, 1, &marked, &plain), 0);
+
+    vyrSetEncodingRules(&world, VYR_OER); // which serves no objects
+    EXPECT_EQ(vyrCmpValue(&world, 1, &marked, &plain), 0);
+    const String file{3, static_cast<std::uint8_t*>(vyrMarkObj(&world, VYR_FILE, octets))};
+    EXPECT_TRUE(onlyPiece(valueAt(world, world.controlTable->types[0], &file), vyr::Form::pointer).missing());
 }
 
 // A memory manager of the application's may have objects that ours has not.

@@ -6,6 +6,7 @@
 #include "core/call/call.hpp"
 #include "core/model/arcs.hpp"
 #include "core/model/components.hpp"
+#include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
@@ -14,7 +15,7 @@
 #include "values/compare/leaves.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
-#include "values/time/iso_parts.hpp"
+#include "values/time/iso_time.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {
@@ -24,7 +25,7 @@ namespace {
 class Digest
 {
 public:
-    explicit Digest(std::uint64_t seed) : seed_{seed}, state_{seed ^ 0xCBF29CE484222325} {}
+    explicit Digest(Digests& all) : all_{all}, state_{all.seed ^ 0xCBF29CE484222325} {}
 
     void add(const Value& value);
     std::uint64_t result() const { return mix(state_); }
@@ -37,7 +38,7 @@ private:
         return number ^ number >> 32;
     }
 
-    void octet(std::uint8_t octet) { state_ = (state_ ^ octet) * 0x100000001B3; }
+    void octet(std::uint8_t octet) { state_ = std::rotl((state_ ^ octet) * 0x9E3779B97F4A7C15, 29); }
     void octets(const void* data, std::uint64_t count)
     {
         const auto* const first = static_cast<const std::uint8_t*>(data);
@@ -50,6 +51,7 @@ private:
         (number(static_cast<std::uint64_t>(all)), ...);
     }
 
+    void addByKind(const Value& value);
     void addText(std::string_view text) { octets(text.data(), text.size()); }
     void addString(const Value& string);
     void addBits(const Value& string);
@@ -61,14 +63,22 @@ private:
     void addElements(const Value& list);
     void addSet(const Value& list);
     void addOpenType(const Value& openType);
+    void addContaining(const Value& value);
 
-    std::uint64_t seed_;
+    Digests& all_;
     std::uint64_t state_;
 };
 
+// Marks that no sender can imitate tell where values begin and end, and absent ones from empty ones.
 void Digest::add(const Value& value)
 {
-    if (!value) return number(0);
+    number(all_.seed + (value ? 1 : 0));
+    if (value) addByKind(value);
+    number(all_.seed + 2);
+}
+
+void Digest::addByKind(const Value& value)
+{
     switch (value.kind().family) {
         case Family::none:
         case Family::classField:
@@ -106,7 +116,7 @@ void Digest::add(const Value& value)
         case Family::sequenceOf: return addElements(value);
         case Family::setOf: return addSet(value);
         case Family::openType: return addOpenType(value);
-        case Family::containing: return; // two may be the same by their decoded forms or by their encodings
+        case Family::containing: return addContaining(value);
     }
 }
 
@@ -118,16 +128,17 @@ void Digest::add(const Value& value)
     for (const Piece piece : Pieces{string}) octets(piece.data, octetsOf(string.kind().unit, piece.units));
 }
 
-// By the places of the bits that are set: neither segments nor zeros at the end matter.
+// By the places of the bits that are set: segments don't matter, nor do zeros at the end where bits have names.
 [[gnu::noinline]] void Digest::addBits(const Value& string)
 {
     std::uint64_t sum = 0;
     std::uint64_t position = 0;
     for (const Piece piece : Pieces{string}) {
         for (std::uint64_t i = 0; i < piece.units; ++i, ++position)
-            if (piece.data[i / 8] << i % 8 & 0x80) sum += mix(seed_ ^ position);
+            if (piece.data[i / 8] << i % 8 & 0x80) sum += mix(all_.seed ^ position);
     }
-    number(sum);
+    const bool hasNamedBits = string.type.index != 0;
+    numbers(sum, hasNamedBits ? 0 : position);
 }
 
 // ---- Numbers and times ----
@@ -162,23 +173,11 @@ void Digest::addTime(const VyrTimeStruct& time)
     addText(reading->beyondMilliseconds);
 }
 
-// By the numbers in its parts, each of which has one form only.
 [[gnu::noinline]] void Digest::addTimeText(std::string_view text)
 {
-    do {
-        VyrTimePoint point{};
-        VyrDuration duration{};
-        std::int32_t recurrences = 0;
-        const bool wasRead = text.starts_with('P')   ? take(text, duration)
-                             : text.starts_with('R') ? take(text, recurrences)
-                                                     : take(text, point);
-        if (!wasRead) break;
-        numbers(recurrences, duration.years, duration.months, duration.weeks, duration.days, duration.hours, duration.minutes,
-                duration.seconds, duration.fraction);
-        numbers(point.century, point.year, point.week, point.month, point.day, point.hour, point.minute, point.second,
-                point.fraction);
-    } while (takePrefix(text, "/"));
-    addText(text); // of what is no time
+    const std::optional<TimeNumbers> all = numbersOfTime(text);
+    if (!all) return addText(text);
+    for (const std::int64_t one : *all) numbers(one);
 }
 
 // ---- What consists of other values ----
@@ -202,7 +201,7 @@ void Digest::addTime(const VyrTimeStruct& time)
 [[gnu::noinline]] void Digest::addSet(const Value& list)
 {
     std::uint64_t sum = 0;
-    for (const Value element : Elements{list}) sum += digestOf(element, seed_);
+    for (const Value element : Elements{list}) sum += all_.of(element);
     number(sum);
 }
 
@@ -219,11 +218,30 @@ void Digest::addTime(const VyrTimeStruct& time)
     }
 }
 
+[[gnu::noinline]] void Digest::addContaining(const Value& value)
+{
+    if (all_.leavesContentsOut) return;
+    const VyrControlTable& table = value.table();
+    const ContainedParts parts = containedParts(table, value.type);
+    const Value encoded = valueIn(value.world, table.types[parts.encoded->type], value.at + parts.encoded->offset);
+    const bool countsEncoded = !isLeftOut(value.world, DONT_DO_ENCODED);
+    if (parts.decoded && !isLeftOut(value.world, DONT_DO_DECODED)) {
+        const VyrTypeEntry& type = table.types[parts.decoded->type];
+        const auto* const decoded = value.follow(parts.decoded->offset, placeSize(type));
+        if (countsEncoded && encoded && totalUnits(encoded) != 0) (decoded ? all_.hasBothForms : all_.hasOnlyEncoding) = true;
+        if (decoded) {
+            const InContents contents{value.world, parts};
+            return add(valueIn(value.world, type, decoded));
+        }
+    }
+    if (countsEncoded) add(encoded);
+}
+
 } // namespace
 
-std::uint64_t digestOf(const Value& value, std::uint64_t seed)
+std::uint64_t Digests::of(const Value& value)
 {
-    Digest digest{seed};
+    Digest digest{*this};
     digest.add(value);
     return digest.result();
 }

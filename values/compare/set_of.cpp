@@ -1,5 +1,5 @@
-// Most often the elements come in the same order. Those that don't are sorted by a digest of their values, and compared with
-// those of the same digest only: the time goes with the number of elements, not with its square.
+// Elements are sorted by a digest of their values, and compared with those of the same digest only: the time goes with the
+// number of elements, not with its square.
 #include "values/compare/set_of.hpp"
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 #include <span>
 #include <utility>
 
-#include "core/memory/locked.hpp"
+#include "core/memory/call_array.hpp"
 #include "core/model/elements.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/digest.hpp"
@@ -21,36 +21,26 @@ struct Element
     const std::uint8_t* place;
 };
 
-// Room for elements that ends with its scope, or else with the memory manager's call.
-class Room
+// Most often the elements come in the same order. But a try that fails must be cheap, or sets within sets would double the work
+// with each level.
+bool isWorthATry(const VyrTypeEntry& element)
 {
-public:
-    Room(VyrGlobal& world, std::uint64_t count) : world_{world}, block_{world, allocate(world, count)} {}
-    ~Room()
-    {
-        quietly(world_, [&] { memory::freeHandle(world_, block_.handle()); });
+    switch (kindInfo(element).family) {
+        case Family::structure:
+        case Family::choice:
+        case Family::setOf:
+        case Family::sequenceOf:
+        case Family::openType:
+        case Family::containing: return false;
+        default: return true;
     }
-
-    Element* elements() const { return reinterpret_cast<Element*>(block_.at()); }
-
-private:
-    static void* allocate(VyrGlobal& world, std::uint64_t count)
-    {
-        void* const block =
-            count <= PTRDIFF_MAX / sizeof(Element) ? memory::allocHandle(world, count * sizeof(Element)) : nullptr;
-        if (!block) raise(world, Row::outOfMemory, count * sizeof(Element));
-        return block;
-    }
-
-    VyrGlobal& world_;
-    Locked block_;
-};
+}
 
 // The elements from one on, by their digests.
-std::span<Element> sortRest(const Elements& list, Elements::Iterator first, std::uint64_t seed, Element* room)
+std::span<Element> sortRest(const Elements& list, Elements::Iterator first, Digests& digests, Element* room)
 {
     Element* end = room;
-    for (auto element = first; element != list.end(); ++element) *end++ = {digestOf(*element, seed), element.place()};
+    for (auto element = first; element != list.end(); ++element) *end++ = {digests.of(*element), element.place()};
     std::sort(room, end, [](const Element& a, const Element& b) { return a.digest < b.digest; });
     return {room, end};
 }
@@ -65,18 +55,22 @@ bool sameInAnyOrder(const Value& a, const Value& b)
 
     auto restA = listA.begin();
     auto restB = listB.begin();
-    while (restA != listA.end() && restB != listB.end() && sameValue(*restA, *restB)) ++restA, ++restB;
+    const bool tries = isWorthATry(listA.elementType());
+    while (tries && restA != listA.end() && restB != listB.end() && sameValue(*restA, *restB)) ++restA, ++restB;
     std::uint64_t count = 0;
     auto endA = restA;
     auto endB = restB;
     for (; endA != listA.end() && endB != listB.end(); ++endA, ++endB) ++count;
     if (endA != listA.end() || endB != listB.end()) return false;
-    if (count < 2) return count == 0;
+    if (count < 2) return count == 0 || (!tries && sameValue(*restA, *restB));
 
-    const Room room{a.world, 2 * count};
-    const auto seed = reinterpret_cast<std::uintptr_t>(&a.world);
-    const std::span<Element> x = sortRest(listA, restA, seed, room.elements());
-    const std::span<Element> y = sortRest(listB, restB, seed, room.elements() + count);
+    const CallArray<Element> room{a.world, 2 * count};
+    Digests digests{reinterpret_cast<std::uintptr_t>(&a.world)};
+    std::span<Element> x, y;
+    do {
+        x = sortRest(listA, restA, digests, room.data());
+        y = sortRest(listB, restB, digests, room.data() + count);
+    } while (digests.startOver());
     const auto valueOf = [](const Value& list, const Elements& elements, const Element& element) {
         return valueIn(list.world, elements.elementType(), element.place);
     };

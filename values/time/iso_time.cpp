@@ -82,8 +82,8 @@ auto everythingOf(const TimeValue& value)
         end.zoneMinutes = value.start.zoneMinutes;
         end.zoneNegative = value.start.zoneNegative;
     }
-    return std::tuple{value.kind, value.recurrences, everythingOf(value.start), everythingOf(value.duration),
-                      everythingOf(end)};
+    return std::tuple_cat(std::tuple{value.kind, value.recurrences}, everythingOf(value.start), everythingOf(value.duration),
+                          everythingOf(end));
 }
 
 } // namespace
@@ -105,11 +105,18 @@ VyrTimeKind timeKind(std::string_view text)
     return text.starts_with('+') || text.starts_with('-') || !leadingDigits(text).empty() ? VYR_TIME_POINT : VYR_TIME_NONE;
 }
 
+std::optional<TimeNumbers> numbersOfTime(std::string_view text)
+{
+    TimeValue value;
+    if (!read(text, value)) return std::nullopt;
+    return std::apply([](auto... all) { return TimeNumbers{static_cast<std::int64_t>(all)...}; }, everythingOf(value));
+}
+
 bool sameTime(std::string_view a, std::string_view b)
 {
     if (a == b) return true;
-    TimeValue first, second;
-    return read(a, first) && read(b, second) && everythingOf(first) == everythingOf(second);
+    const std::optional<TimeNumbers> first = numbersOfTime(a);
+    return first && first == numbersOfTime(b);
 }
 
 bool writeCanonicalTime(const VyrGlobal& world, std::string_view text, TextOut& out)

@@ -5,6 +5,9 @@
 //     checkCanonicalTime(world, text)          decoders under these
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "core/base/text_out.hpp"
@@ -18,6 +21,10 @@ VyrTimeKind timeKind(std::string_view text);
 
 // Whether two texts denote the same value. Times of day on other clocks differ even at the same moment: 12:00Z and 13:00+01.
 bool sameTime(std::string_view a, std::string_view b);
+
+// What sameTime goes by; nothing for a text that is no time.
+using TimeNumbers = std::array<std::int64_t, 36>;
+std::optional<TimeNumbers> numbersOfTime(std::string_view text);
 
 // Writes a value in the form that the world's rules want. False when the text is no value, or out has no room.
 bool writeCanonicalTime(const VyrGlobal& world, std::string_view text, TextOut& out);
