@@ -92,6 +92,7 @@ unsigned char* vyrDecodeContainedType(VyrGlobal* world, const VyrTypeEntry* type
                                       std::uint32_t* position, void* block, std::uint32_t offset, std::uint32_t line,
                                       std::uint32_t column)
 {
+    if (!isInCall(world)) return nullptr;
     const Locked value{*world, block};
     std::uint8_t* const at = value.at() + offset;
     const ContainedParts parts = containedParts(*world->walkTable, *type);

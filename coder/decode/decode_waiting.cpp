@@ -64,6 +64,12 @@ Decoded decodeContents(VyrGlobal& world, const WaitingOpenType& openType, int pd
     return {code, pdu, value};
 }
 
+void freePlainEncoding(VyrGlobal& world, void* encoding)
+{
+    const Restore decFlags{world.decFlags, world.decFlags & ~std::uint32_t{SMART_POINTER}};
+    memory::freeBuf(world, encoding);
+}
+
 void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
 {
     const Locked block{world, openType.place.block};
@@ -83,10 +89,12 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     // For plain octets the flag would open the application's input file in their place.
     if (object != VYR_OBJECT_NONE) flags |= SMART_POINTER;
 
-    const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
-    if (octets.at()) encoding.value = octets.at();
     world.block->keepEncoding = 0;
-    const Decoded contents = decodeContents(world, openType, pdu, encoding, flags);
+    const Decoded contents = [&] {
+        const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
+        if (octets.at()) encoding.value = octets.at();
+        return decodeContents(world, openType, pdu, encoding, flags);
+    }();
     if (layout.pduWidth != 0)
         storeUnsigned(world, at, static_cast<int>(layout.pduWidth), static_cast<std::uint32_t>(contents.pdu));
     store<void*>(at + layout.decoded, contents.value);
@@ -94,9 +102,14 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     const bool isReplaced = contents.code == 0 && !world.block->keepEncoding && !(flags & DONT_FREE_ENCODED);
     world.block->keepEncoding = 0;
     if (!isReplaced) return;
-    if (!(flags & BUFFER_PROVIDED)) notesOf(world).replacedEncodings.push_back({kept, object != VYR_OBJECT_NONE});
     store<std::uint32_t>(at + layout.length, 0);
     store<void*>(at + layout.encoding, nullptr);
+    if (flags & BUFFER_PROVIDED) return;
+    // Plain octets go at once: each level of open types within open types holds a copy of all the levels inside it.
+    if (object == VYR_OBJECT_NONE)
+        freePlainEncoding(world, kept);
+    else
+        notesOf(world).replacedObjects.push_back(kept);
 }
 
 void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
@@ -107,6 +120,7 @@ void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
     if (pdu == 0) return;
     way.kind = VYR_FRAME_PDU;
     way.number = pdu;
+    notesOf(world).paths.continueFrom(way.parent);
 
     VyrWorldBlock& block = *world.block;
     const std::uint32_t stored = openType.inStoredEncoding ? VYR_STATE_STORED_ENCODING : 0;
@@ -122,7 +136,7 @@ using namespace vyr;
 
 void vyrDecodeRestOfOpenType(VyrGlobal* world)
 {
-    WorldNotes* const notes = world ? findNotes(*world) : nullptr;
+    WorldNotes* const notes = isInCall(world) ? findNotes(*world) : nullptr;
     if (!notes) return;
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
@@ -138,14 +152,13 @@ void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)
 {
     WorldNotes* const notes = world ? findNotes(*world) : nullptr;
     if (!notes) return;
-    for (const ReplacedEncoding& replaced : notes->replacedEncodings) {
+    const Restore decFlags{world->decFlags, world->decFlags | SMART_POINTER};
+    for (void* const object : notes->replacedObjects) {
         if (!freeEncodings) break;
-        const std::uint32_t object = replaced.isObject ? SMART_POINTER : 0;
-        const Restore decFlags{world->decFlags, (world->decFlags & ~std::uint32_t{SMART_POINTER}) | object};
-        if (replaced.isObject && world->callerIsDecoder)
-            memory::freeDeferred(*world, replaced.encoding);
+        if (world->callerIsDecoder)
+            memory::freeDeferred(*world, object);
         else
-            memory::freeBuf(*world, replaced.encoding);
+            memory::freeBuf(*world, object);
     }
-    notes->replacedEncodings.clear();
+    notes->replacedObjects.clear();
 }

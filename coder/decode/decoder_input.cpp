@@ -44,7 +44,7 @@ using namespace vyr;
 
 unsigned char* vyrOpenDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
 {
-    if (!world || !world->block) return nullptr;
+    if (!world || !world->block || !handle || !length) return nullptr;
     VyrWorldBlock& block = *world->block;
     if (!block.nestedCall && world->decFlags & COMPRESS)
         block.compressedInput = {static_cast<unsigned char*>(*handle), *length};
@@ -54,7 +54,7 @@ unsigned char* vyrOpenDecoderInput(VyrGlobal* world, void** handle, std::uint32_
 
 std::int32_t vyrCloseDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position)
 {
-    if (!world || !world->block || !(world->block->state & VYR_STATE_INPUT_OPEN)) return 0;
+    if (!world || !world->block || !handle || !(world->block->state & VYR_STATE_INPUT_OPEN)) return 0;
     world->block->state &= ~std::uint32_t{VYR_STATE_INPUT_OPEN};
     return memory::closeDecoderInput(*world, handle, position);
 }

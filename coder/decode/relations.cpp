@@ -99,7 +99,7 @@ using namespace vyr;
 
 void vyrNewScopeInfo(VyrGlobal* world, const VyrTypeEntry* type)
 {
-    if (world && world->block) notesOf(*world).scopes.begin(*world, type);
+    if (isInCall(world)) notesOf(*world).scopes.begin(*world, type);
 }
 
 void vyrEndScopeInfo(VyrGlobal* world, const VyrTypeEntry* type)
@@ -109,7 +109,7 @@ void vyrEndScopeInfo(VyrGlobal* world, const VyrTypeEntry* type)
 
 void vyrNewReferenced(VyrGlobal* world, std::uint16_t field, const VyrTypeEntry* type, void* block, std::uint32_t offset)
 {
-    WorldNotes* const notes = world ? findNotes(*world) : nullptr;
+    WorldNotes* const notes = isInCall(world) ? findNotes(*world) : nullptr;
     if (!notes || !notes->scopes.anyOpen()) return;
     Place place{block, offset};
     if (type->flags & VYR_TYPE_POINTER) place = {load<void*>(Locked{*world, block}.at() + offset), 0};
@@ -118,7 +118,7 @@ void vyrNewReferenced(VyrGlobal* world, std::uint16_t field, const VyrTypeEntry*
 
 void* vyrNewReferencing(VyrGlobal* world, const VyrTypeEntry* type, void* block, std::uint32_t offset)
 {
-    if (!world || !world->block) return nullptr;
+    if (!isInCall(world)) return nullptr;
     const WaitingOpenType openType = describe(*world, *type, {block, offset});
     if (!openType.constraint) return nullptr;
     if (hasToWait(*world, openType)) {
@@ -132,12 +132,12 @@ void* vyrNewReferencing(VyrGlobal* world, const VyrTypeEntry* type, void* block,
 
 int vyrFindPduNumberOfOpenType(VyrGlobal* world, void* reference)
 {
-    return world && reference ? contentsOf(*world, load<WaitingOpenType>(Locked{*world, reference}.at())) : 0;
+    return isInCall(world) && reference ? contentsOf(*world, load<WaitingOpenType>(Locked{*world, reference}.at())) : 0;
 }
 
 void vyrFreeReferencing(VyrGlobal* world, void* reference)
 {
-    if (world && reference) memory::freeHandle(*world, reference);
+    if (isInCall(world) && reference) memory::freeHandle(*world, reference);
 }
 
 void vyrStoreErrorInfo(VyrGlobal*) {}

@@ -6,6 +6,7 @@
 
 #include "coder/nested/path_for_nested.hpp"
 #include "core/base/errors.hpp"
+#include "core/memory/call_array.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/facts.hpp"
 #include "vyr/coding.h"
@@ -20,9 +21,11 @@ namespace {
 class WorldForNested
 {
 public:
-    WorldForNested(VyrGlobal& outer, std::int32_t rules) : outer_{outer}
+    WorldForNested(VyrGlobal& outer, std::int32_t rules) : outer_{outer}, memory_{outer, 1}, world_{*memory_.data()}
     {
-        if (const int code = vyrDupWorld(&outer, &world_)) unwind(code);
+        const int code = vyrDupWorld(&outer, &world_);
+        if (code == VYR_RC_OUT_OF_MEMORY) raise(outer, Row::outOfMemory, sizeof(VyrWorldBlock));
+        if (code) raise(outer, Row::memoryManagerFailed, code);
         // What it encodes is freed by the outer world, so it has to come from the same memory.
         vyrSetActiveMemoryHandle(&world_, vyrGetActiveMemoryHandle(&outer));
 
@@ -67,7 +70,8 @@ private:
     }
 
     VyrGlobal& outer_;
-    VyrGlobal world_;
+    CallArray<VyrGlobal> memory_; // not the stack: contained values nest
+    VyrGlobal& world_;
 };
 
 VyrBuf encodeContents(VyrGlobal& world, const ContainedParts& parts, const void* decoded, std::uint32_t& paddingBits)

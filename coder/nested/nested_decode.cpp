@@ -3,6 +3,7 @@
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/snapshot.hpp"
 #include "core/base/errors.hpp"
+#include "core/call/call.hpp"
 #include "core/notes/notes.hpp"
 #include "vyr/coding.h"
 #include "vyr/flags.h"
@@ -42,8 +43,8 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     const bool isTraced = hook && hook->tracesNested;
     Scopes& scopes = notesOf(world).scopes;
     const std::size_t openScopes = scopes.depth();
-    NestedResult result;
-    {
+    NestedResult result{};
+    const int refused = attempt([&] {
         const Snapshot around{world};
         const Restore nestedCall{block.nestedCall, 1};
         const Restore paddingBits{block.paddingBits};
@@ -54,7 +55,8 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
         world.decFlags &= ~std::uint32_t{COMPRESS};
         if (rules != -1) world.encRules = static_cast<std::uint32_t>(rules);
         result = run(world, pdu, encoding, hook);
-    }
+    });
+    if (refused) result.code = refused; // the caller has its own input to open again before it fails
     scopes.endTo(openScopes);
 
     if (isTraced && hook->leavesNested && hook->notify) hook->notify(&world, 1);

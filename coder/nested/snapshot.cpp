@@ -4,9 +4,9 @@
 
 namespace vyr {
 
-Snapshot::Snapshot(VyrGlobal& world)
-    : Undo{[](Undo& undo) { static_cast<Snapshot&>(undo).putBack(); }}, world_{world}, before_{world}
+Snapshot::Snapshot(VyrGlobal& world) : CallArray{world, 1}, Undo{[](Undo& undo) { static_cast<Snapshot&>(undo).putBack(); }}
 {
+    *data() = world;
     settle();
 }
 
@@ -18,11 +18,13 @@ Snapshot::~Snapshot()
 
 void Snapshot::putBack()
 {
-    const auto leave = [this](auto member) { std::memcpy(&(before_.*member), &(world_.*member), sizeof(before_.*member)); };
+    VyrGlobal& now = world();
+    VyrGlobal& before = *data();
+    const auto leave = [&](auto member) { std::memcpy(&(before.*member), &(now.*member), sizeof(before.*member)); };
     leave(&VyrGlobal::mmPrivate);
     leave(&VyrGlobal::scopeCounter);
-    if (world_.errMsg[0] != '\0') leave(&VyrGlobal::errMsg);
-    world_ = before_;
+    if (now.errMsg[0] != '\0') leave(&VyrGlobal::errMsg);
+    now = before;
 }
 
 } // namespace vyr

@@ -8,11 +8,13 @@
 #pragma once
 
 #include "core/base/undo.hpp"
+#include "core/memory/call_array.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
 
-class Snapshot : Undo
+// The copy lies in call memory: one on the stack for each level of nesting would take more than a small thread has.
+class Snapshot : CallArray<VyrGlobal>, Undo
 {
 public:
     explicit Snapshot(VyrGlobal& world);
@@ -20,9 +22,6 @@ public:
 
 private:
     void putBack();
-
-    VyrGlobal& world_;
-    VyrGlobal before_;
 };
 
 } // namespace vyr

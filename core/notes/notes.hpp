@@ -21,20 +21,13 @@ struct KeptEncoding
     std::uint32_t size; // of the encoded form itself, without what it points to
 };
 
-// The encoding of an open type that has a decoded value now.
-struct ReplacedEncoding
-{
-    void* encoding;
-    bool isObject; // marked, in place of octets
-};
-
 struct WorldNotes
 {
     References references;
     Scopes scopes;
     Paths paths;
     std::vector<KeptEncoding> keptEncodings;
-    std::vector<ReplacedEncoding> replacedEncodings;
+    std::vector<void*> replacedObjects; // marked objects that were the encodings of open types which are decoded now
 
     std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own
 
@@ -43,6 +36,9 @@ struct WorldNotes
 
 WorldNotes& notesOf(VyrGlobal& world);
 WorldNotes* findNotes(const VyrGlobal& world); // nullptr: nothing was ever noted
+
+// For exported functions that serve a decoder: outside of its call there is no table to go by, and no way to fail.
+inline bool isInCall(const VyrGlobal* world) { return world && world->block && world->errorRoutine; }
 
 // For the end of a world.
 void freeNotes(VyrGlobal& world);

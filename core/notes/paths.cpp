@@ -18,7 +18,7 @@ VyrFrame* Paths::keep(const VyrGlobal& world)
 {
     now_.clear();
     const VyrFrame* around = world.block->outerFrames;
-    for (const VyrFrame* frame = world.frames; frame; frame = frame->parent) {
+    for (const VyrFrame* frame = world.frames; frame && frame != start_; frame = frame->parent) {
         if (frame->kind == VYR_FRAME_TOP && around) frame = std::exchange(around, nullptr);
         now_.push_back(frame);
     }
@@ -29,16 +29,22 @@ VyrFrame* Paths::keep(const VyrGlobal& world)
     last_.resize(shared);
     for (std::size_t step = shared; step < now_.size(); ++step) {
         VyrFrame& copy = frames_.emplace_back(*now_[now_.size() - 1 - step]);
-        copy.parent = last_.empty() ? nullptr : last_.back();
+        copy.parent = last_.empty() ? start_ : last_.back();
         last_.push_back(&copy);
     }
-    return last_.empty() ? nullptr : last_.back();
+    return last_.empty() ? start_ : last_.back();
+}
+
+void Paths::continueFrom(VyrFrame* kept)
+{
+    start_ = kept;
+    last_.clear();
 }
 
 void Paths::clear()
 {
     frames_.clear();
-    last_.clear();
+    continueFrom(nullptr);
 }
 
 } // namespace vyr

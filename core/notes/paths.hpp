@@ -17,11 +17,15 @@ public:
     // A copy of the frames that the world has now, including those of the calls around a nested one. Good until clear.
     VyrFrame* keep(const VyrGlobal& world);
 
+    // The frames that come next continue this kept one, so they share it and all that leads to it.
+    void continueFrom(VyrFrame* kept);
+
     void clear();
 
 private:
     std::deque<VyrFrame> frames_;
-    std::vector<VyrFrame*> last_; // the way kept last, outermost first
+    VyrFrame* start_ = nullptr;
+    std::vector<VyrFrame*> last_; // the way kept last, from start_ inwards
     std::vector<const VyrFrame*> now_;
 };
 

@@ -1,6 +1,9 @@
 // CONTAINING values, coded along with what holds them.
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <future>
 
 #include "coder/nested/error_hook.hpp"
 #include "core/base/errors.hpp"
@@ -101,6 +104,7 @@ TEST_F(ContainedValues, AreNotEncodedWithoutAWorldOfTheirOwn)
     world.encode(VYR_DER, Letter{1, {{}, &inner}, 9});
     world.libAlloc = allocate;
     EXPECT_EQ(world.code(), VYR_RC_OUT_OF_MEMORY);
+    EXPECT_THAT(world.message(), StartsWith("E0008S: Out of memory"));
 }
 
 TEST_F(ContainedValues, LeaveTheTraceFileOpen)
@@ -272,6 +276,26 @@ TEST_F(ContainedValues, LeaveNothingBehindWhenMemoryIsShort)
     };
     untilItSucceeds([&] { world.encode(VYR_DER, value); });
     untilItSucceeds([&] { world.decode<Letter>(VYR_BER, encoding); });
+}
+
+// The sender waits for an answer before it sends more.
+TEST_F(ContainedValues, MayEndAMessageInAPipe)
+{
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const Octets message = hex("04 03 04 01 07");
+    ASSERT_EQ(write(ends[1], message.data(), message.size()), 5);
+    using Value = Contained<Counted<Octet>>;
+    TableBuilder types;
+    types.withoutPduTags().pdu(types.containing(types.octetString(), types.octetString().as<Counted<Octet>>()).as<Value>());
+    World world(types, vyrLinkBer);
+    ASSERT_EQ(vyrOpenDecoderInputFile(&world, ("/dev/fd/" + std::to_string(ends[0])).c_str()), 0);
+
+    auto decoded = std::async(std::launch::async, [&] { return world.decode<Value>(VYR_BER, hex("00")); });
+    EXPECT_EQ(decoded.wait_for(std::chrono::seconds{20}), std::future_status::ready) << "the decoder waits for more";
+    close(ends[1]);
+    EXPECT_TRUE(decoded.get()) << world.message();
+    close(ends[0]);
 }
 
 } // namespace

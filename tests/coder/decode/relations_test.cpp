@@ -8,6 +8,7 @@
 #include "core/memory/locked.hpp"
 #include "tests/ber/decoding_cases.hpp"
 #include "tests/support/block_manager.hpp"
+#include "tests/support/heap_use.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
 
@@ -208,6 +209,17 @@ TEST_F(Relations, KeepTheEncodingOnRequest)
 
 TEST_F(Relations, MessagesNameTheWayToWhatIsDecodedLater)
 {
+    {
+        // Two letters, each in two others; the second one is damaged.
+        const auto wrapped = [](const char* innermost) {
+            const auto inLetter = [](const Octets& what) { return hex("30 80 A0 80") + what + hex("00 00 02 01 02 00 00"); };
+            return inLetter(inLetter(hex(innermost)));
+        };
+        RelatedWorld world{types_};
+        world.decode<Bag>(VYR_BER, hex("30 80 30 80") + wrapped("30 05 A0 03 02 01 05") + wrapped("30 05 A0 03 04 01 05") +
+                                       hex("00 00 00 00"));
+        EXPECT_THAT(world.message(), testing::ContainsRegex("PDU #1 .*PDU #2 .*PDU #2 .* of element #2 .*PDU #4 'Bag'"));
+    }
     inAnyMemory([&] {
         RelatedWorld world{types_};
         EXPECT_FALSE(world.decode<Letter>(VYR_BER, hex("30 08 A0 03 04 01 05 02 01 01"))); // no INTEGER
@@ -314,6 +326,19 @@ TEST_F(Relations, NestNoDeeperThanTheLimit)
         EXPECT_FALSE(world.decode<Letter>(VYR_BER, letters(65)));
         EXPECT_EQ(world.code(), 109) << world.message();
     });
+}
+
+TEST_F(Relations, TakeMemoryInProportionToWhatWaits)
+{
+    Octets chain = hex("30 05 A0 03 02 01 05");
+    for (int level = 1; level < 60; ++level) chain = hex("30 80 A0 80") + chain + hex("00 00 02 01 02 00 00");
+    Octets bag = hex("30 80 30 80");
+    for (int count = 0; count < 100; ++count) bag = bag + chain;
+    bag = bag + hex("00 00 00 00");
+    RelatedWorld world{types_};
+    const HeapUse heap{world};
+    EXPECT_TRUE(world.decode<Bag>(VYR_BER, bag)) << world.message();
+    EXPECT_LT(heap.most(), 50 * bag.size());
 }
 
 // What is left over is no sibling.
@@ -445,6 +470,29 @@ TEST_F(Relations, ServeCodersOutsideOfTheLibrary)
         EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00 00 00 00 00 00 00 01"))) << world.message();
         EXPECT_EQ(found, (std::vector<int>{0, letterPdu})) << "without a scope there is nothing to refer to";
     });
+}
+
+TEST_F(Relations, DoNothingOutsideOfACall)
+{
+    RelatedWorld world{types_};
+    const VyrControlTable& table = *world.controlTable;
+    const VyrTypeEntry& type = table.types[table.pduMap[letterPdu - 1]];
+    const VyrFieldEntry& content = table.fields[type.index];
+    Letter letter{};
+    vyrNewScopeInfo(&world, &type);
+    vyrNewReferenced(&world, type.index + 1, &table.types[(&content)[1].type], &letter, offsetof(Letter, code));
+    EXPECT_EQ(vyrNewReferencing(&world, &table.types[content.type], &letter, content.offset), nullptr);
+    vyrEndScopeInfo(&world, &type);
+    vyrDecodeRestOfOpenType(&world);
+
+    Contained<Bag> contained{};
+    void* handle = nullptr;
+    std::uint32_t size = 0, position = 0;
+    const VyrTypeEntry& containing = table.types[table.pduMap[wrappedBagPdu - 1]];
+    for (VyrGlobal* const idle : {static_cast<VyrGlobal*>(&world), static_cast<VyrGlobal*>(nullptr)}) {
+        EXPECT_EQ(vyrDecodeContainedType(idle, &containing, &handle, &size, &position, &contained, 0, 0, 0), nullptr);
+        EXPECT_EQ(vyrOpenDecoderInput(idle, nullptr, nullptr), nullptr);
+    }
 }
 
 // The PDU number takes two octets there too, whatever follows them.
