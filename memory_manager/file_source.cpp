@@ -11,11 +11,12 @@ namespace {
 constexpr std::size_t usualBlock = 32768;
 }
 
-bool FileSource::open(const char* name)
+bool FileSource::open(const char* name, std::uint64_t position)
 {
     name_ = name;
     file_ = platform::File::toRead(name);
-    return isOpen();
+    position_ = position;
+    return isOpen() && (position == 0 || file_.skip(position));
 }
 
 bool FileSource::close()

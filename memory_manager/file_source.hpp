@@ -15,15 +15,20 @@ namespace vyr::dmem {
 class FileSource
 {
 public:
-    // Whether the file could be opened. May throw std::bad_alloc.
-    bool open(const char* name);
+    // Whether the file could be opened at that position. May throw std::bad_alloc.
+    bool open(const char* name, std::uint64_t position = 0);
     bool close();
     bool isOpen() const { return static_cast<bool>(file_); }
     const char* name() const { return name_.c_str(); }
 
     // Octets that were read and not yet used.
     std::span<const unsigned char> unread() { return {octets_.data() + used_, octets_.size() - used_}; }
-    void use(std::size_t count) { used_ += count; }
+    void use(std::size_t count)
+    {
+        used_ += count;
+        position_ += count;
+    }
+    std::uint64_t position() const { return position_; } // of the first unread octet
 
     // Reads until there are as many unread octets in one piece, or the file ends. A block is read at once.
     void fill(VyrGlobal& world, std::uint64_t count);
@@ -36,6 +41,7 @@ private:
     std::string name_;
     Growing<unsigned char> octets_;
     std::size_t used_ = 0;
+    std::uint64_t position_ = 0;
 };
 
 } // namespace vyr::dmem

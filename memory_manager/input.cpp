@@ -87,7 +87,7 @@ bool openFile(VyrGlobal& world, Source& source, const MarkedObject& object)
     try {
         source.file = new FileSource;
         source.ownsFile = true;
-        opened = source.file->open(name);
+        opened = source.file->open(name, object.start);
     } catch (const std::bad_alloc&) {
         fail(world, Failure::outOfMemory, sizeof(FileSource));
         return false;
@@ -167,6 +167,13 @@ void useMade(Input& input)
     input.size = static_cast<std::uint32_t>(octets.size());
 }
 
+void useUnread(Input& input)
+{
+    const Octets octets = input.source->file->unread();
+    input.block = octets.data();
+    input.size = static_cast<std::uint32_t>(octets.size());
+}
+
 } // namespace
 
 void advance(VyrGlobal& world, Input& input)
@@ -180,8 +187,7 @@ void advance(VyrGlobal& world, Input& input)
     file->use(input.size);
     input.size = 0;
     file->fill(world, 1);
-    input.block = file->unread().data();
-    input.size = static_cast<std::uint32_t>(file->unread().size());
+    useUnread(input);
 }
 
 unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
@@ -191,7 +197,8 @@ unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* 
     Input* input = inputs.findSuspended(*handle, conversion != Conversion::none);
     if (input) {
         input->source->suspended = false;
-        if (!input->source->made.block) advance(*world, *input);
+        // Nothing is read: the message may be complete, and a pipe would keep us waiting for the next one.
+        if (!input->source->made.block) useUnread(*input);
     } else {
         const MarkedObject object = markedObject(*handle);
         const bool readsFile = isFile(*world, object);
@@ -222,6 +229,9 @@ std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t po
         if (!source->made.block) source->file->use(input->size - left.size());
         input->size = 0;
         *handle = const_cast<void*>(source->opened);
+        // A caller that wants its input moved on gets that of a marked file too.
+        const bool movesOn = world->presetDecFlags & VYR_PRESET_UPDATE_INPUT && world->callerIsDecoder == 1;
+        if (source->ownsFile && movesOn) moveStart(source->opened, source->file->position());
     }
     const std::int32_t result = source && source->file ? -1 : static_cast<std::int32_t>(left.size());
     if (source && manager.calls.running()) {

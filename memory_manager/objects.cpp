@@ -25,6 +25,7 @@ struct Entry
     std::string name;       // of a file
     void* taken;            // a value block that belongs to the object, see markObj; or nullptr
     const Manager* manager; // of the world that marked it
+    std::uint64_t start = 0;
 };
 
 using Entries = std::map<const void*, std::unique_ptr<Entry>>;
@@ -55,7 +56,15 @@ MarkedObject lookUp(const void* token)
     Registry& all = registry();
     const std::lock_guard held{all.lock};
     const auto entry = all.entries.find(token);
-    return entry == all.entries.end() ? MarkedObject{} : MarkedObject{entry->second->kind, entry->second->what};
+    if (entry == all.entries.end()) return {};
+    return {entry->second->kind, entry->second->what, entry->second->start};
+}
+
+void moveStart(const void* token, std::uint64_t start)
+{
+    Registry& all = registry();
+    const std::lock_guard held{all.lock};
+    if (const auto entry = all.entries.find(token); entry != all.entries.end()) entry->second->start = start;
 }
 
 bool remove(VyrGlobal& world, const void* token)

@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <cstdint>
 
 #include "vyr/memory_manager.h"
 
@@ -15,7 +16,8 @@ namespace vyr::dmem {
 struct MarkedObject
 {
     VyrObjectKind kind = VYR_OBJECT_NONE;
-    void* what = nullptr; // the octets in memory, or the name of the file
+    void* what = nullptr;    // the octets in memory, or the name of the file
+    std::uint64_t start = 0; // where in the file the next decode begins
 };
 
 extern std::atomic<std::size_t> markedObjects;
@@ -23,6 +25,7 @@ extern std::atomic<std::size_t> markedObjects;
 inline bool anyMarkedObject() { return markedObjects.load(std::memory_order_relaxed) != 0; }
 
 MarkedObject lookUp(const void* token);
+void moveStart(const void* token, std::uint64_t start);
 bool remove(VyrGlobal& world, const void* token);
 
 // What a token stands for; kind VYR_OBJECT_NONE for any other pointer, which is not read.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "memory_manager/failures.hpp"
 #include "memory_manager/manager.hpp"
@@ -51,10 +52,11 @@ void* full(VyrGlobal& world, std::uint64_t space)
         return block ? block : outOfMemory(world, size);
     }
     if (!value.area) return full(world, value.limit);
-    if (taken > value.areaRoom) return full(world, std::min<std::uint64_t>(value.limit, value.areaSize));
-    value.areaRoom -= taken;
-    value.free += taken;
-    return value.free - taken;
+    if (size > value.areaRoom) return full(world, std::min<std::uint64_t>(value.limit, value.areaSize));
+    const std::uint64_t padded = std::min(taken, value.areaRoom); // the last block needs no padding
+    value.areaRoom -= padded;
+    value.areaUsed = aligned(value.areaUsed) + size;
+    return std::exchange(value.free, value.free + padded);
 }
 
 inline void* newBlock(VyrGlobal& world, std::size_t size)
@@ -131,6 +133,8 @@ std::uint32_t memoryUsed(VyrGlobal* world, void**)
     value.open = false;
     value.limit = ValueMemory::unlimited;
     value.room = 0;
+    value.area = nullptr; // the caller may free it now, and other blocks may come to lie there
+    value.areaSize = 0;
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
 }
 

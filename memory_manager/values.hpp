@@ -28,24 +28,25 @@ struct ValueMemory
     // so that the usual block costs one test.
     std::uint64_t room = 0;
 
-    // The caller's area, and what of it is free. It is remembered until the next value begins, for frees inside it to do
-    // nothing.
+    // The caller's area while the value is built, and what of it is free. Frees inside it do nothing.
     unsigned char* area = nullptr;
     std::uint32_t areaSize = 0;
     unsigned char* free = nullptr;
     std::uint64_t areaRoom = 0;
+    std::uint64_t areaUsed = 0; // up to the end of the last block: an area of this size is enough
 
     void startOver()
     {
         const std::size_t skipped = std::min<std::size_t>(-reinterpret_cast<std::uintptr_t>(area) % alignment, areaSize);
         free = area + skipped;
         areaRoom = std::min<std::uint64_t>(areaSize - skipped, limit);
+        areaUsed = 0;
         room = area ? 0 : limit;
     }
     std::uint64_t used() const
     {
         if (!open) return 0;
-        return area ? static_cast<std::uint64_t>(free - area) / alignment * alignment : limit - room;
+        return area ? areaUsed : limit - room;
     }
 
     bool isInArea(const void* block) const

@@ -33,7 +33,7 @@ bool File::write(std::span<const unsigned char> octets)
     return true;
 }
 
-bool File::skip(std::uint32_t count) { return ::lseek(descriptor_, count, SEEK_CUR) >= 0; }
+bool File::skip(std::uint64_t count) { return ::lseek(descriptor_, static_cast<off_t>(count), SEEK_CUR) >= 0; }
 
 std::int64_t File::place() { return ::lseek(descriptor_, 0, SEEK_CUR); }
 

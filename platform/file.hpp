@@ -33,7 +33,7 @@ public:
     bool write(std::span<const unsigned char> octets);
 
     // Passes over octets. False when the file can't do that, as a pipe.
-    bool skip(std::uint32_t count);
+    bool skip(std::uint64_t count);
 
     // Where the next octet is written; -1 for files without places, as pipes. Cutting off what follows a place goes on there.
     std::int64_t place();

@@ -41,7 +41,8 @@ int vyrSkipPadBytes(VyrGlobal* world, VyrBuf* encoding, int padOctet)
     const std::uint32_t flags = serviceFlags(*world);
     // The application's input file is meant when it is open. Between compressed messages padding is not compressed.
     const Restore decFlags{world->decFlags, (world->decFlags | SMART_POINTER) & ~std::uint32_t{COMPRESS}};
-    world->decoding = 1;
+    const Restore preset{world->presetDecFlags, static_cast<std::uint16_t>(world->presetDecFlags | VYR_PRESET_UPDATE_INPUT)};
+    world->decoding = world->callerIsDecoder = 1;
     world->cstrMsgIndex = 0;
     world->pduNumber = 0;
 

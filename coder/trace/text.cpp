@@ -47,10 +47,11 @@ void TraceText::takeBlock(std::size_t characters)
 bool TraceText::reserve(std::uint64_t characters)
 {
     if (characters <= world_.traceCapacity) return true;
-    constexpr std::uint64_t most = INT32_MAX;
-    if (world_.blockSize != 0 || characters > most) return false;
-    takeBlock(static_cast<std::size_t>(characters));
-    return true;
+    constexpr std::uint64_t longest = INT32_MAX;
+    if (world_.blockSize == 0 && characters > longest) return false;
+    const std::uint64_t most = world_.blockSize == 0 ? longest : std::min(startingRoom(world_, smallest), longest);
+    if (most > world_.traceCapacity) takeBlock(static_cast<std::size_t>(std::min(characters, most)));
+    return characters <= most;
 }
 
 TraceText::Shown TraceText::fit(std::size_t count, std::size_t width, std::size_t around)

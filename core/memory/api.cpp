@@ -4,6 +4,7 @@
 #include <cstring>
 #include <type_traits>
 
+#include "core/base/undo.hpp"
 #include "core/memory/manager_loading.hpp"
 #include "vyr/memory.h"
 #include "vyr/messages.h"
@@ -97,7 +98,13 @@ int vyrGetUserMallocFreeRealloc(VyrGlobal* world, VyrUserMalloc* allocate, VyrUs
 
 void* vyrMarkObj(VyrGlobal* world, int kind, void* object)
 {
-    return ask(world, nullptr, &VyrMemMgrTable::markObj, kind, object);
+    const auto mark = [&] { return ask(world, nullptr, &VyrMemMgrTable::markObj, kind, object); };
+    if (!world || world->errorRoutine) return mark();
+    // NULL tells no reason, so the manager's is kept as the world's message.
+    const Restore routine{world->errorRoutine, [](VyrGlobal* failing, int row, const void* detail) {
+                              return vyr_apiError(failing, failing->errMsg, row, 'E', detail);
+                          }};
+    return mark();
 }
 int vyrUnmarkObj(VyrGlobal* world, void* object) { return ask(world, refusal(world), &VyrMemMgrTable::unmarkObj, object); }
 void* vyrGetObj(VyrGlobal* world, void* object) { return ask(world, nullptr, &VyrMemMgrTable::getObj, object); }

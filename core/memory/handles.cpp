@@ -27,7 +27,7 @@ VyrMemoryHandle* activeHandle(const VyrGlobal* world)
 
 void* allocateInHandle(VyrGlobal* world, std::size_t size)
 {
-    const auto handle = static_cast<VyrMemoryHandle*>(world->block->activeMemoryHandle);
+    VyrMemoryHandle* const handle = activeHandle(world);
     return handle ? handle->allocate(*world, size) : nullptr;
 }
 

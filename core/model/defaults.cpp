@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/base/undo.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "vyr/values.h"
@@ -47,7 +48,9 @@ void vyr::setDefault(VyrGlobal& world, const VyrControlTable& table, const VyrFi
 
 void vyr_setDEFAULT(VyrGlobal* world, const VyrTypeEntry* type, void* value, int octetOrder)
 {
-    if (!world || !world->walkTable || !type || !value) return;
+    if (!world || !type || !value) return;
+    const Restore walkTable{world->walkTable, world->walkTable ? world->walkTable : world->controlTable};
+    if (!world->walkTable) return;
     const VyrControlTable& table = *world->walkTable;
     auto* const structure = static_cast<std::uint8_t*>(value);
 

@@ -19,7 +19,7 @@ void warnInWindow(VyrGlobal& world, const char* text, bool isError)
 int vyrOpenTraceFile(VyrGlobal* world, const char* path)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    if (world->traceFile) {
+    if (world->traceFile && !(world->internalFlags & VYR_IF_INHERITED_TRACE)) {
         warnInWindow(*world, "Sorry, Tracing File Is Already Opened", false);
         return VYR_RC_TRACE_FILE_BUSY;
     }
@@ -28,6 +28,7 @@ int vyrOpenTraceFile(VyrGlobal* world, const char* path)
         warnInWindow(*world, "Unable To Open a Tracing File", true);
         return VYR_RC_TRACE_FILE_OPEN;
     }
+    vyrCloseTraceFile(world);
     world->traceFile = file;
     world->savedPrintStream = world->printStream;
     world->printStream = file;
@@ -41,6 +42,7 @@ int vyrCloseTraceFile(VyrGlobal* world)
     // The application may have set another stream in the meantime.
     if (world->printStream == world->traceFile) world->printStream = world->savedPrintStream;
     world->savedPrintStream = nullptr;
+    world->internalFlags &= ~std::uint32_t{VYR_IF_INHERITED_TRACE};
     std::FILE* const file = std::exchange(world->traceFile, nullptr);
     // Text that was lost before shows only here.
     const bool complete = !std::ferror(file);

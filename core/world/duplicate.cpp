@@ -31,6 +31,7 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
     take(&VyrGlobal::compatFlags, &VyrGlobal::dupCopied, &VyrGlobal::dupCopied2);
     copy.internalFlags =
         VYR_IF_DUPLICATE | (source.internalFlags & (VYR_IF_OBJSET_READY | VYR_IF_DER_LINKED | VYR_IF_CER_LINKED));
+    if (copy.traceFile) copy.internalFlags |= VYR_IF_INHERITED_TRACE;
 }
 
 // What the source's block says of a running call, of memory that it owns and of an active memory handle is not the copy's.

@@ -28,7 +28,8 @@ VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *outp
 
 /* Decodes a value. *pdu 0 asks the decoder to find the PDU out; it becomes the PDU decoded. *value NULL: the library
  * allocates the value, to be freed with vyrFreePDU; after a failure it is NULL. Else the value is built in the caller's
- * area there, of vyrSetDecodingLength octets, from its first address that is a multiple of 8. */
+ * area there, of vyrSetDecodingLength octets, from its first address that is a multiple of 8. Such a value is not for
+ * vyrFreePDU: it goes with the area. */
 VYR_API int vyrDecode(VyrGlobal *world, int *pdu, VyrBuf *input, void **value);
 
 /* The same with loose arguments. flags take the place of the world's; message, when not NULL, receives the message text and

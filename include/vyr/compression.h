@@ -8,6 +8,8 @@
  *     vyrSetDecodingFlags(&world, COMPRESS | RESTRAIN);
  *     vyrSetDecodingLength(&world, 1000000);     what strangers send must not expand to more
  *
+ * Each decode replaces the decoding length with the memory that its value uses, so the limit is set before every one.
+ *
  * In front of the compressed octets stand two numbers: the length before and after compression.
  *
  * The functions return 0, or 6 for a world that is NULL or not set up, or the codes that they name.

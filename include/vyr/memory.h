@@ -39,13 +39,18 @@ VYR_API void vyrReleaseMem(void *block);
 VYR_API void *vyrReallocMem(void *block, size_t size);
 
 /* Gives the world another memory manager: kind 0 the default (vyrdmem), 5 the library called name. The others (1, 2, 4, 6)
- * are not shipped. Returns its module, or NULL when it can't be loaded; the world then keeps the manager it had, unless the
+ * are not shipped; they are looked for beside this library as libvyrfmem.so, libvyrsmem.so, libvyromem.so and libvyrpmem.so.
+ * Returns its module, or NULL when it can't be loaded; the world then keeps the manager it had, unless the
  * new one was found and failed to start. Free values and encodings before, and set allocation routines of your own again. */
 VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name);
 
 /* Marked objects: a value whose type allows it may hold what vyrMarkObj returns in place of the address of its octets.
  * kind VYR_FILE: object is the name of a file that holds them. kind VYR_MEMORY: object is their address. vyrTestObj
- * tells the kind of a pointer, vyrGetObj gives the name or the octets, vyrFreeObjectStack unmarks all. */
+ * tells the kind of a pointer, vyrGetObj gives the name or the octets, vyrFreeObjectStack unmarks all. When
+ * vyrMarkObj answers NULL, vyrGetErrMsg tells why; the default memory manager serves no other kinds, such as sockets.
+ *
+ * A marked file may also be the input of vyrDecode. Each decode begins at its start, unless vyrSkipPadBytes or a decode under
+ * VYR_PRESET_UPDATE_INPUT has moved it on. */
 VYR_API void *vyrMarkObj(VyrGlobal *world, int kind, void *object);
 VYR_API int vyrUnmarkObj(VyrGlobal *world, void *object);
 VYR_API void *vyrGetObj(VyrGlobal *world, void *object);
@@ -53,13 +58,14 @@ VYR_API int vyrTestObj(VyrGlobal *world, const void *object);
 VYR_API int vyrFreeObjectStack(VyrGlobal *world);
 
 /* While a decoder input file is open, vyrDecode reads from it; while an encoder output file is open, vyrEncode writes to it.
- * 0, or 54 to 60. */
+ * The input that vyrDecode is given is not read then, but its address must not be NULL. 0, or 54 to 60. */
 VYR_API int vyrOpenDecoderInputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseDecoderInputFile(VyrGlobal *world);
 VYR_API int vyrOpenEncoderOutputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseEncoderOutputFile(VyrGlobal *world);
 
-/* The decoder puts strings of at least this many octets into files, when their type allows it. */
+/* For memory managers that put long decoded strings into files. The default one only stores the number, and keeps all strings
+ * in memory. */
 VYR_API int vyrSetMinFileSize(VyrGlobal *world, int32_t size);
 VYR_API int32_t vyrGetMinFileSize(VyrGlobal *world);
 

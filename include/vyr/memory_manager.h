@@ -78,7 +78,7 @@ struct VyrMemMgrTable
     unsigned char *(*nextInputBlock)(VyrGlobal *world, void **handle, uint32_t *size);
 
     /* Begins a value. Its blocks are carved out of area when one is given (size octets); freeing inside it does nothing, until
-     * the next value begins. limit, read at once, bounds the memory of the whole value; NULL: no bound. Each block counts
+     * memoryUsed. limit, read at once, bounds the memory of the whole value; NULL: no bound. Each block counts
      * as a multiple of 8 octets. */
     void (*beginDecodeMemory)(VyrGlobal *world, void *area, uint32_t size, const uint32_t *limit);
 

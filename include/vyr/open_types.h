@@ -1,7 +1,7 @@
 /* Open types, contained values and unknown extension additions.
  *
  * Programs need the first function only. The others are what decoders call while they build a value; they are exported for
- * coders outside of the library, and do nothing in a world without a block.
+ * coders outside of the library, and do nothing outside of a call.
  */
 #ifndef VYR_OPEN_TYPES_H
 #define VYR_OPEN_TYPES_H

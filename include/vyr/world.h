@@ -239,7 +239,8 @@ enum VyrInternalFlags
     VYR_IF_DUPLICATE = 0x20000, /* made by vyrDupWorld */
     VYR_IF_DER_LINKED = 0x40000,
     VYR_IF_CER_LINKED = 0x80000,
-    VYR_IF_LINKED_COPY = 0x100000
+    VYR_IF_LINKED_COPY = 0x100000,
+    VYR_IF_INHERITED_TRACE = 0x10000000 /* the trace file is that of the world that this one is a duplicate of */
 };
 
 /* ---- Life of a world ---- */

@@ -15,6 +15,7 @@ namespace {
 // An input that is opened under COMPRESS is the result already. What remains is to copy it out.
 int copyConverted(VyrGlobal& world, const VyrBuf& from, VyrBuf& to, Direction direction)
 {
+    if (!from.value && from.length != 0) return VYR_RC_BAD_ARGUMENT;
     if (world.memMgr && world.memMgr->chainKind != 0) return VYR_RC_BAD_REPRESENTATION;
     if (vyrTestObj(&world, from.value) != VYR_OBJECT_NONE || vyrTestObj(&world, to.value) != VYR_OBJECT_NONE)
         return VYR_RC_BAD_REPRESENTATION;

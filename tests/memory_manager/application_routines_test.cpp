@@ -179,4 +179,41 @@ TEST_F(ApplicationRoutines, OtherWorldsKnowMarkedObjects)
     EXPECT_EQ(vyrTestObj(&world_, token), VYR_OBJECT_NONE);
 }
 
+TEST_F(ApplicationRoutines, GetBackABlockThatLiesWhereAnAreaWas)
+{
+    void* const block = vyrMalloc(&world_, 100);
+    void* value = nullptr;
+    world_.call([&] {
+        mm().beginDecodeMemory(&world_, block, 100, nullptr);
+        value = mm().allocDecoded(&world_, 10, 1);
+    });
+    mm().memoryUsed(&world_, &value);
+    vyrFreeBuf(&world_, block);
+    EXPECT_EQ(counts.live, 0);
+}
+
+TEST_F(ApplicationRoutines, AreNotNeededForAnAreaOfExactlyTheSize)
+{
+    alignas(8) char area[16];
+    for (const std::uint32_t size : {11, 10}) {
+        void* value = nullptr;
+        const int code = world_.call([&] {
+            mm().beginDecodeMemory(&world_, area, size, nullptr);
+            value = mm().allocDecoded(&world_, 4, 1);
+            mm().allocDecoded(&world_, 3, 0);
+        });
+        EXPECT_EQ(code, size == 11 ? 0 : VYR_RC_BUFFER_TOO_SMALL);
+        EXPECT_EQ(mm().memoryUsed(&world_, &value), size == 11 ? 11u : 4u);
+    }
+}
+
+TEST(MarkedObjects, OfAKindThatIsNotServedLeaveAMessage)
+{
+    ManagedWorld world;
+    int socket = 3;
+    EXPECT_EQ(vyrMarkObj(&world, VYR_SOCKET, &socket), nullptr);
+    EXPECT_TRUE(std::strstr(vyrGetErrMsg(&world), "0002S")) << vyrGetErrMsg(&world);
+    EXPECT_EQ(world.errorRoutine, nullptr);
+}
+
 } // namespace

@@ -127,7 +127,6 @@ TEST_P(MemoryContract, AValueMayLieInTheCallersArea)
     EXPECT_EQ(area[99], 'x');
     mm().freePartial(&world(), 1, first, nullptr);
     mm().memoryUsed(&world(), &first);
-    mm().freeBuf(&world(), second); // does nothing, as long as the area is the last value's
 }
 
 TEST_P(MemoryContract, FreeingAValueInsideAWalkLeavesTheWalkAsItWas)

@@ -121,5 +121,26 @@ TEST_F(PaddedMessages, AreAllFoundInAFile)
     std::filesystem::remove(path);
 }
 
+TEST_F(PaddedMessages, AreAllFoundInAMarkedFile)
+{
+    World world(types_, vyrLinkBer);
+    const Octets octets = Octets(3, 0) + messages(world, 5);
+    std::string path = testing::TempDir() + "vyr-marked-" + std::to_string(getpid());
+    std::ofstream{path, std::ios::binary}.write(reinterpret_cast<const char*>(octets.data()), std::ssize(octets));
+    VyrBuf input{0, static_cast<unsigned char*>(vyrMarkObj(&world, VYR_FILE, path.data()))};
+
+    EXPECT_EQ(vyrSkipPadBytes(&world, &input, 0), 0);
+    for (int round = 0; round < 2; ++round) {
+        int pdu = 1;
+        void* value = nullptr;
+        ASSERT_EQ(vyrDecode(&world, &pdu, &input, &value), 0) << world.message();
+        EXPECT_EQ(static_cast<Entry*>(value)->number, 1) << "a decode moves on only when it is asked to";
+        vyrFreePDU(&world, pdu, value);
+    }
+    vyrSetPresetDecFlags(&world, VYR_PRESET_UPDATE_INPUT);
+    EXPECT_EQ(decodeAll(world, input), 5);
+    std::remove(path.c_str());
+}
+
 } // namespace
 } // namespace vyr::test

@@ -137,6 +137,9 @@ TEST_F(Zlib, ArgumentsThatAreNotServed)
     EXPECT_EQ(vyrCompress(&world_, &input, &output, -1), VYR_RC_BAD_ARGUMENT);
     EXPECT_EQ(vyrUnCompress(&world_, &input, &output, -1), VYR_RC_BAD_REPRESENTATION);
     EXPECT_EQ(vyrUnCompress(&world_, &input, &output, 256), VYR_RC_INPUT_TOO_SHORT) << "goes ahead";
+    VyrBuf nowhere{5, nullptr};
+    EXPECT_EQ(vyrUnCompress(&world_, &nowhere, &output, 0), VYR_RC_BAD_ARGUMENT);
+    EXPECT_EQ(vyrCompress(&world_, &nowhere, &output, 0), VYR_RC_BAD_ARGUMENT);
     EXPECT_EQ(vyrCompress(nullptr, &input, &output, 0), VYR_RC_BAD_ARGUMENT);
     EXPECT_EQ(vyrCompress(&world_, nullptr, &output, 0), VYR_RC_BAD_ARGUMENT);
     EXPECT_EQ(vyrUnCompress(&world_, &input, nullptr, 0), VYR_RC_BAD_ARGUMENT);

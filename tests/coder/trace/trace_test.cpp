@@ -39,6 +39,16 @@ TEST_F(Traces, LimitTheirTexts)
     }
 }
 
+TEST_F(Traces, TakeAllTheRoomThatLimitAndBlockSizeAllow)
+{
+    const std::string text(9000, 'x');
+    world.traceLimit = 20000;
+    world.blockSize = 30000;
+    EXPECT_EQ(std::strlen(TraceText{world}.quoted(text)), 9002u);
+    world.blockSize = 8072;
+    EXPECT_EQ(std::strlen(TraceText{world}.quoted(text)), 8000u);
+}
+
 TEST_F(Traces, ShowContents)
 {
     TraceText text{world};

@@ -325,4 +325,13 @@ TEST(MemoryHandlesInTestMemory, SurviveEveryFailedAllocation)
     vyrterm(&world);
 }
 
+TEST_F(MemoryHandles, AllocateNothingWithoutAWorld)
+{
+    VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world_, 1000);
+    VyrUserMalloc ofHandle = nullptr;
+    vyrGetUserMallocFreeRealloc(&world_, &ofHandle, nullptr, nullptr);
+    EXPECT_EQ(ofHandle(nullptr, 8), nullptr);
+    vyrDeleteMemoryHandle(&world_, handle);
+}
+
 } // namespace

@@ -112,6 +112,14 @@ TEST_F(Defaults, LeavePresentComponentsAlone)
     EXPECT_STREQ(value.text, "text");
 }
 
+TEST_F(Defaults, AreSetOutsideOfCallsToo)
+{
+    vyrInitRootContext(&world, std::exchange(world.walkTable, nullptr));
+    Record value{};
+    vyr_setDEFAULT(&world, type, &value, 0);
+    EXPECT_EQ(value.number, -5);
+}
+
 TEST_F(Defaults, Address)
 {
     vyrInitRootContext(&world, &types.table());

@@ -455,6 +455,25 @@ TEST_F(Duplicate, WritesIntoTheSameTraceFile)
     EXPECT_STREQ(text.data(), "source duplicate");
 }
 
+TEST_F(Duplicate, MayOpenATraceFileOfItsOwn)
+{
+    const std::string paths[] = {testing::TempDir() + "vyr_source_trace.txt", testing::TempDir() + "vyr_own_trace.txt"};
+    vyrSetUserPrint(&world_, stderr, nullptr);
+    ASSERT_EQ(vyrOpenTraceFile(&world_, paths[0].c_str()), 0);
+    ASSERT_EQ(vyrDupWorld(&world_, &copy_), 0);
+    EXPECT_EQ(vyrOpenTraceFile(&copy_, paths[1].c_str()), 0);
+    EXPECT_EQ(vyrOpenTraceFile(&copy_, paths[1].c_str()), VYR_RC_TRACE_FILE_BUSY);
+    vyrPrint(&world_, "source");
+    vyrPrint(&copy_, "duplicate");
+    EXPECT_EQ(std::ftell(world_.printStream), 6);
+    EXPECT_EQ(std::ftell(copy_.printStream), 9);
+    EXPECT_EQ(vyrCloseTraceFile(&copy_), 0);
+    EXPECT_EQ(copy_.printStream, stderr);
+    vyrterm(&copy_);
+    vyrterm(&world_);
+    for (const std::string& path : paths) std::remove(path.c_str());
+}
+
 // ---- Shut-down ----
 
 class ShutDown : public Duplicate
