@@ -157,7 +157,7 @@ private:
     {
         if (!isXml(world_.encRules) || encoding.length == 0 || world_.encFlags & COMPRESS) return printHex(world_, encoding);
         const auto text = reinterpret_cast<const char*>(encoding.value);
-        isChain_ ? printHex(world_, encoding) : vyrPrintXmlEncodedMessage(&world_, text, encoding.length);
+        isChain_ ? vyrPrintXML(&world_, text, encoding.length, 0) : vyrPrintXmlEncodedMessage(&world_, text, encoding.length);
         if (settings.quiet) vyrPrint(&world_, "\n");
     }
 

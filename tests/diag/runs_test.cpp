@@ -251,6 +251,7 @@ TEST_F(HarnessRuns, provideAChainWhereEncodingsAreChains)
     real = coderEntries(*world_.block, VYR_DER);
 
     VyrMemMgrTable chained = *plain;
+    chained.chainKind = 4;
     chained.testObj = [](VyrGlobal*, const void* object) -> int {
         return object && (object == &made || object == marked) ? VYR_OBJECT_CHAIN : VYR_OBJECT_NONE;
     };
@@ -269,6 +270,7 @@ TEST_F(HarnessRuns, provideAChainWhereEncodingsAreChains)
     };
     world_.block->berEncode = [](VyrGlobal* world, int pdu, const void* value, VyrBuf* output, std::uint32_t flags) {
         VyrBuf block = output->value ? blockOf(*output) : VyrBuf{};
+        const Restore rules{world->encRules, VYR_DER};
         const int code = real.encode(world, pdu, value, &block, flags);
         if (!output->value)
             output->value = reinterpret_cast<unsigned char*>(&(made = {.data = block.value, .length = block.length}));
@@ -277,12 +279,19 @@ TEST_F(HarnessRuns, provideAChainWhereEncodingsAreChains)
     };
     world_.block->berDecode = [](VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags) {
         VyrBuf block = blockOf(*input);
+        const Restore rules{world->encRules, VYR_DER};
         return real.decode(world, pdu, &block, value, flags);
     };
 
-    const std::string text = report("der:alt:copy:buf:nodebug");
+    // The same octets pass for XML in a second step.
+    world_.block->xerEncode = world_.block->berEncode;
+    world_.block->xerDecode = world_.block->berDecode;
+    world_.block->linkedRulesPtr = nullptr;
+
+    const std::string text = report("der:xer:alt:copy:buf:nodebug");
+    EXPECT_EQ(occurrences(text, "encoder\n\x02\x01)"), 2) << text;
     EXPECT_EQ(occurrences(text, "encoder\n020129\n"), 2) << text;
-    EXPECT_EQ(occurrences(text, "Value comparison succeeded"), 2);
+    EXPECT_EQ(occurrences(text, "Value comparison succeeded"), 4);
     EXPECT_EQ(marked, nullptr);
 }
 
