@@ -4,15 +4,16 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
-#include <string_view>
 #include <utility>
 
+#include "fuzz/excuses.hpp"
 #include "tests/support/printed_by.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr::fuzz {
 namespace {
 
+using test::Rules;
 using Octets = std::vector<std::uint8_t>;
 
 constexpr int pdu = 1;
@@ -36,11 +37,13 @@ std::uint32_t decodingFlags(const Trial& trial)
     return all;
 }
 
-// The text of a REAL that filled its array may be longer in the form that encoders give it: 1343893580 is 134389358.E1.
-bool isRealTooLong(std::string_view message)
+// The BER decoder serves DER and CER too, so what it accepts is encoded by all of them.
+std::vector<const Rules*> relativesOf(const Rules& rules)
 {
-    const std::size_t type = message.find("(type: ");
-    return message.starts_with("D0063") && type != message.npos && message.substr(type).starts_with("(type: REAL)");
+    if (rules.number != VYR_BER) return {&rules};
+    std::vector<const Rules*> all = test::allRules();
+    std::erase_if(all, [](const Rules* other) { return !other->has(Rules::hasTags); });
+    return all;
 }
 
 void printOctets(const Octets& octets)
@@ -59,13 +62,12 @@ void Answer::print() const
     for (const Octets& encoding : encodings) printOctets(encoding);
 }
 
-Decoding::Decoding(const VyrControlTable& table, const Trial& trial) : trial_{trial}
+Decoding::Decoding(const VyrControlTable& table, const Rules& rules, const Trial& trial) : rules_{rules}, trial_{trial}
 {
     if (vyrinit(&world, &table) != 0) std::abort();
     static constexpr std::uint16_t closed = 0, extensible = VYR_SET_EXTENSIBLE;
     vyrInitObjectSetInfo(&world, trial.has(closedSet) ? &closed : &extensible);
     vyrSetInternalFlags(&world, VYR_API_FREE_BOUND_ENCODINGS | (trial.has(keepsContained) ? VYR_API_KEEP_CONTAINED : 0));
-    vyrSetEncodingFlags(&world, AUTOMATIC_ENCDEC | DEFER | (trial.has(unconstrained) ? NOCONSTRAIN : 0));
     vyrSetCheckForMaxNesting(&world, 1);
     if (trial.has(shallow)) {
         vyrSetSeqSetNestingLimit(&world, trial.structureLimit);
@@ -92,7 +94,7 @@ void Decoding::decode(std::span<const std::uint8_t> encoding, std::uint32_t more
     value_ = area.data();
     isInArea_ = !area.empty();
     if (isInArea_) vyrSetDecodingLength(&world, static_cast<std::uint32_t>(area.size()));
-    vyrSetEncodingRules(&world, VYR_BER);
+    use(rules_);
     vyrSetDecodingFlags(&world, decodingFlags(trial_) | moreFlags);
     answer_.printed = test::printedBy(world, [&] { answer_.code = decodeCopy(encoding, value_); });
     vyrSetDecodingFlags(&world, decodingFlags(trial_) & ~(DEBUGPDU | VYR_PRINT_MESSAGES));
@@ -104,61 +106,75 @@ void Decoding::decode(std::span<const std::uint8_t> encoding, std::uint32_t more
 Answer Decoding::answer()
 {
     if (answer_.code != 0) return answer_;
-    answer_.octetsRead = vyrGetBytesReadByDecoder(&world);
-    answer_.deepest = vyrGetMaxNesting(&world);
-    answer_.value = imageOf(world, pdu, value_);
-    answer_.encodings = {encodeAndBack(VYR_BER), encodeAndBack(VYR_DER), encodeAndBack(VYR_CER)};
-    if (!isInArea_) require(vyrFreePDU(&world, pdu, value_) == 0, "can't free the value");
+    look();
+    for (const Rules* const rules : relativesOf(rules_)) answer_.encodings.push_back(encodeAndBack(*rules));
+    return discard();
+}
+
+Answer Decoding::discard()
+{
+    if (answer_.code == 0 && !isInArea_) require(vyrFreePDU(&world, pdu, value_) == 0, "can't free the value");
     return answer_;
 }
 
-Octets Decoding::encode(const void* value)
+std::optional<Octets> Decoding::encodedBy(const Rules& other)
+{
+    if (answer_.code != 0) return std::nullopt;
+    look();
+    use(other);
+    const std::optional<Octets> encoding = answer_.isValid ? encode(value_) : std::nullopt;
+    // Encodings that the value holds are BER. They go out as they are, and may mean anything or nothing to the other rules.
+    if (encoding && !answer_.value.hasEncodings) comeBack(other, *encoding);
+    discard();
+    return encoding;
+}
+
+void Decoding::look()
+{
+    answer_.octetsRead = vyrGetBytesReadByDecoder(&world);
+    answer_.deepest = vyrGetMaxNesting(&world);
+    answer_.value = imageOf(world, pdu, value_);
+    answer_.isValid = vyrCheckConstraints(&world, pdu, value_) == 0;
+}
+
+void Decoding::use(const Rules& rules)
+{
+    vyrSetEncodingRules(&world, rules.number);
+    vyrSetEncodingFlags(&world, rules.flags | AUTOMATIC_ENCDEC | DEFER | (trial_.has(unconstrained) ? NOCONSTRAIN : 0));
+}
+
+std::optional<Octets> Decoding::encode(const void* value)
 {
     VyrBuf buffer{};
-    if (vyrEncode(&world, pdu, value, &buffer) != 0) return {};
+    if (vyrEncode(&world, pdu, value, &buffer) != 0) return std::nullopt;
     Octets octets{buffer.value, buffer.value + buffer.length};
     vyrFreeBuf(&world, buffer.value);
     return octets;
 }
 
-Octets Decoding::encodeAndBack(std::uint32_t rules)
+Octets Decoding::encodeAndBack(const Rules& rules)
 {
-    vyrSetEncodingRules(&world, rules);
-    const Octets first = encode(value_);
-    if (first.empty()) return first; // decoders accept more than encoders write
+    use(rules);
+    const std::optional<Octets> encoding = encode(value_);
+    if (encoding)
+        comeBack(rules, *encoding);
+    else
+        require(Excuses{rules, trial_, answer_}.forEncoder(vyrGetErrMsg(&world)), "can't encode what was decoded");
+    return encoding.value_or(Octets{});
+}
 
+void Decoding::comeBack(const Rules& rules, const Octets& encoding)
+{
+    const Excuses excuses{rules, trial_, answer_};
     void* again = nullptr;
-    if (decodeCopy(first, again) != 0) {
-        require(mayBeRefused(rules), "can't decode our own encoding", {first});
-        return first;
+    if (decodeCopy(encoding, again) != 0)
+        return require(excuses.forDecoder(vyrGetErrMsg(&world)), "can't decode our own encoding", {encoding});
+    if (!excuses.forChange()) {
+        const Octets second = encode(again).value_or(Octets{});
+        require(second == encoding, "another encoding comes back", {encoding, second});
+        require(excuses.forOtherForm() || vyrCmpValue(&world, pdu, value_, again) == 0, "another value comes back", {encoding});
     }
-    const Octets second = encode(again);
-    require(second == first || mayChange(rules), "another value comes back", {first, second});
     vyrFreePDU(&world, pdu, again);
-    return first;
-}
-
-// ---- Why a value may not come back ----
-
-// An unknown addition may have the tag of a component before it, though no specification allows that. It passes for that
-// component when DER and CER leave the DEFAULT value out.
-bool Decoding::mayBeMistaken(std::uint32_t rules) const { return rules != VYR_BER && answer_.value.hasUnknownBehindDefault; }
-
-// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms. A DEFAULT value that was filled
-// in behind a pointer can't be told from one that came, and BER writes it without the rest of its group.
-bool Decoding::mayBeRefused(std::uint32_t rules)
-{
-    const bool isAsRead = answer_.value.hasBothForms || trial_.has(relaxed);
-    const std::string_view message = vyrGetErrMsg(&world);
-    const bool beginsGroup = answer_.value.hasDefaultInGroup && message.starts_with("D0095");
-    return (rules == VYR_BER ? beginsGroup : isAsRead) || mayBeMistaken(rules) || isRealTooLong(message);
-}
-
-// An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
-// may come first.
-bool Decoding::mayChange(std::uint32_t rules) const
-{
-    return (answer_.value.hasBothForms && !trial_.has(keepsEncodings)) || mayBeMistaken(rules);
 }
 
 void Decoding::require(bool holds, const char* what, std::initializer_list<Octets> encodings)

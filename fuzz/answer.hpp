@@ -1,15 +1,16 @@
 // A world that decodes the encoding of a trial, and all that an application could see of the result.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "fuzz/trial.hpp"
 #include "fuzz/value_image.hpp"
+#include "tests/support/rules.hpp"
 #include "vyrapi.h"
 
 namespace vyr::fuzz {
@@ -24,7 +25,8 @@ struct Answer
     std::uint32_t octetsRead = 0;
     std::uint32_t deepest = 0;
     ValueImage value;
-    std::array<std::vector<std::uint8_t>, 3> encodings; // by BER, DER and CER; empty where there is none
+    bool isValid = false;                             // within its constraints
+    std::vector<std::vector<std::uint8_t>> encodings; // by each of the rules that share the coder; empty where there is none
 
     bool operator==(const Answer&) const = default;
     void print() const;
@@ -33,7 +35,7 @@ struct Answer
 class Decoding
 {
 public:
-    Decoding(const VyrControlTable& table, const Trial& trial);
+    Decoding(const VyrControlTable& table, const test::Rules& rules, const Trial& trial);
     ~Decoding() { vyrterm(&world); }
     Decoding(const Decoding&) = delete;
     Decoding& operator=(const Decoding&) = delete;
@@ -44,17 +46,24 @@ public:
     // Aborts when the value does not come back from its own encodings.
     Answer answer();
 
+    // Frees the value unseen, and gives the code and the message.
+    Answer discard();
+
+    // Of a decoding by BER: the value's encoding by other rules, if it is valid and they have one. Aborts as answer() does.
+    std::optional<std::vector<std::uint8_t>> encodedBy(const test::Rules& other);
+
     VyrGlobal world;
 
 private:
     int decodeCopy(std::span<const std::uint8_t> octets, void*& value);
-    std::vector<std::uint8_t> encode(const void* value);
-    std::vector<std::uint8_t> encodeAndBack(std::uint32_t rules);
-    bool mayBeMistaken(std::uint32_t rules) const;
-    bool mayBeRefused(std::uint32_t rules);
-    bool mayChange(std::uint32_t rules) const;
+    void look();
+    void use(const test::Rules& rules);
+    std::optional<std::vector<std::uint8_t>> encode(const void* value);
+    std::vector<std::uint8_t> encodeAndBack(const test::Rules& rules);
+    void comeBack(const test::Rules& rules, const std::vector<std::uint8_t>& encoding);
     void require(bool holds, const char* what, std::initializer_list<std::vector<std::uint8_t>> encodings = {});
 
+    const test::Rules& rules_;
     const Trial& trial_;
     Answer answer_;
     void* value_ = nullptr;

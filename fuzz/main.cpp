@@ -1,8 +1,13 @@
 // Runs a fuzz target without a fuzzing engine:
 //
-//     vyr_fuzz_ber FILE or FOLDER ...      the inputs in there, as the tests do
-//     vyr_fuzz_ber --seconds 600 [SEED]    random ones; the one that fails is left in the file "failed-input"
-//     vyr_fuzz_ber --write FOLDER COUNT    writes random ones, to begin a folder with
+//     vyr_fuzz_coders FILE or FOLDER ...      the inputs in there, as the tests do
+//     vyr_fuzz_coders --seconds 600 [SEED]    random ones; the one that fails is left in the file "failed-input"
+//     vyr_fuzz_coders --count 1000 [SEED]     the same, but as many on any machine
+//     vyr_fuzz_coders --write FOLDER COUNT    writes random ones, to begin a folder with
+//
+// Before these, --rules PER,UPER sets VYR_FUZZ_RULES.
+#include <unistd.h>
+
 #include <charconv>
 #include <chrono>
 #include <csignal>
@@ -35,6 +40,8 @@ void keepInput(int signal)
 
 void run(const Octets& input)
 {
+    constexpr unsigned hangSeconds = 300;
+    alarm(hangSeconds);
     running = &input;
     LLVMFuzzerTestOneInput(input.data(), input.size());
     running = nullptr;
@@ -70,15 +77,25 @@ extern "C" [[gnu::visibility("default")]] const char* __ubsan_default_options()
 
 int main(int argc, char** argv)
 {
+    if (argc > 2 && argv[1] == std::string_view{"--rules"}) {
+        setenv("VYR_FUZZ_RULES", argv[2], 1);
+        argc -= 2;
+        argv += 2;
+    }
     if (argc < 2) return 2;
     std::signal(SIGABRT, keepInput);
+    std::signal(SIGALRM, keepInput);
+    struct sigaction onFault;
+    if (sigaction(SIGSEGV, nullptr, &onFault) == 0 && onFault.sa_handler == SIG_DFL)
+        std::signal(SIGSEGV, keepInput); // no sanitizer has it
     long count = 0;
+    vyr::fuzz::Random random{static_cast<std::uint32_t>(argc > 3 ? number(argv[3]) : 1)};
     if (argv[1] == std::string_view{"--seconds"} && argc > 2) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds{number(argv[2])};
-        vyr::fuzz::Random random{static_cast<std::uint32_t>(argc > 3 ? number(argv[3]) : 1)};
         for (; std::chrono::steady_clock::now() < end; ++count) run(vyr::fuzz::randomInput(random));
+    } else if (argv[1] == std::string_view{"--count"} && argc > 2) {
+        for (const long end = static_cast<long>(number(argv[2])); count < end; ++count) run(vyr::fuzz::randomInput(random));
     } else if (argv[1] == std::string_view{"--write"} && argc > 3) {
-        vyr::fuzz::Random random{1};
         for (const long end = static_cast<long>(number(argv[3])); count < end; ++count) {
             const Octets input = vyr::fuzz::randomInput(random);
             std::ofstream file{std::filesystem::path{argv[2]} / std::to_string(count), std::ios::binary};

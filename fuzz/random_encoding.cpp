@@ -22,7 +22,9 @@ using Octets = std::vector<std::uint8_t>;
 class BerText
 {
 public:
-    BerText(const VyrControlTable& table, Random& random) : table_{table}, random_{random} {}
+    BerText(const VyrControlTable& table, Random& random, bool isForXml) : table_{table}, random_{random}, isForXml_{isForXml}
+    {
+    }
 
     Octets value(const VyrTypeEntry& type)
     {
@@ -64,8 +66,9 @@ private:
             case Family::boolean: return anyOctets(isWrong() ? 2 : 1);
             case Family::integer:
                 if (std::exchange(isKey_, false)) return {static_cast<std::uint8_t>(object_->key)};
+                if (boundsNode(table_, type) && !isWrong()) return numberInRange(type);
                 return number(type.lenWidth, kindInfo(type).isSigned);
-            case Family::hugeInteger: return number(20, type.bound < 0);
+            case Family::hugeInteger: return number(boundsNode(table_, type) && !isWrong() ? 9 : 20, type.bound < 0);
             case Family::enumerated: return isWrong() ? number(type.lenWidth, true) : of({{"\0", 1}, "\x05"});
             case Family::real: return real();
             case Family::objectIdentifier:
@@ -88,15 +91,17 @@ private:
         std::vector<Octets> parts;
         const KeyedType* const outer = object_;
         if (type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) object_ = someObject();
-        const std::uint32_t absence = random_.oneOf({0, 30, 60});
+        const std::uint32_t absence = isLarge_ ? 0 : random_.oneOf({0, 30, 60});
         for (const VyrFieldEntry& field : fieldsOf(table_, type)) {
-            const bool isAbsent = isRemoved(field) || (field.flags & VYR_FIELD_OPTIONAL && random_.chance(absence));
+            const bool endsChain = nested_ == deepest_ && table_.types[field.type].kind == VYR_KIND_OPEN_TYPE;
+            const bool isAbsent =
+                isRemoved(field) || (field.flags & VYR_FIELD_OPTIONAL && (endsChain || random_.chance(absence)));
             if (isAbsent != isWrong()) continue;
             if (holdsUnknown(field)) {
                 for (std::uint32_t left = random_.below(4); left != 0; --left) parts.push_back(unknown());
                 continue;
             }
-            isKey_ = field.flags & VYR_FIELD_REFERENCED && random_.chance(80);
+            isKey_ = field.flags & VYR_FIELD_REFERENCED && (isLarge_ || random_.chance(80));
             parts.push_back(value(table_.types[field.type]));
         }
         object_ = outer;
@@ -112,9 +117,28 @@ private:
     Octets elements(const VyrTypeEntry& type)
     {
         Octets all;
-        for (std::uint32_t left = count(type.bound, 13, 40); left != 0 && valuesLeft_ > 0; --left)
+        if (isLarge_ && type.bound < 0 && !std::exchange(hasFlood_, true)) return flood(type);
+        const std::uint64_t least = sizeBounds(table_, type).lower;
+        for (std::uint32_t i = 0, wanted = sized(type, type.bound, 13, 40); i < wanted && (valuesLeft_ > 0 || i < least); ++i)
             append(all, isWrong() ? anything() : value(table_.types[type.index]));
         return all;
+    }
+
+    // One element, or something else, over and over: memory and time that are out of proportion show on these.
+    Octets flood(const VyrTypeEntry& list)
+    {
+        const Octets element = random_.chance(50) ? Octets{0x05, 0x00} : value(table_.types[list.index]);
+        Octets all;
+        while (!element.empty() && all.size() < 17'000) append(all, element);
+        return all;
+    }
+
+    // The same as count, but no less than the type asks for. Extensible sizes go beyond their root now and then.
+    std::uint32_t sized(const VyrTypeEntry& type, std::int64_t bound, std::uint32_t usual, std::uint32_t most)
+    {
+        const std::uint32_t wanted = count(bound, usual, most);
+        if (type.flags & VYR_TYPE_EXTENSIBLE && random_.chance(20)) return wanted + random_.below(3);
+        return isWrong() ? wanted : std::max(wanted, static_cast<std::uint32_t>(sizeBounds(table_, type).lower));
     }
 
     // Of elements or units. Mostly up to usual; the bound is met often, and passed seldom.
@@ -143,7 +167,7 @@ private:
 
     Octets pdu(int number)
     {
-        if (number == 0 || nested_ == 3 || isWrong()) return anything();
+        if (number == 0 || nested_ == deepest_ || (nested_ >= 3 && valuesLeft_ < 0) || isWrong()) return anything();
         ++nested_;
         Octets octets = value(typeOfPdu(number));
         if (isWrong()) append(octets, anything());
@@ -153,6 +177,8 @@ private:
 
     Octets anything()
     {
+        // As text this is a line end, a space and an element, so XML encoders can pass it on.
+        if (isForXml_) return wrap(0x0A, false, of({"<any>1</any>                    ", "<a b='c'><d/>&lt;</a>           "}));
         if (random_.chance(70)) return wrap(random_.oneOf<std::uint16_t>({2, 4, 0x8005}), false, anyOctets(count(-1, 3, 150)));
         Octets all;
         for (std::uint32_t left = random_.below(3); left != 0; --left) append(all, anything());
@@ -178,8 +204,32 @@ private:
         if (random_.chance(50)) octets[0] = random_.oneOf<std::uint8_t>({0, 1, 0x7F, 0x80, 0xFF});
         if (!isRight) return octets;
         if (!isSigned) octets.insert(octets.begin(), 0);
-        while (octets.size() > 1 && octets[0] == (octets[1] < 0x80 ? 0 : 0xFF)) octets.erase(octets.begin());
-        return octets;
+        return shortest(std::move(octets));
+    }
+
+    // Mostly at one of the ends, or just beyond those of an extension root.
+    Octets numberInRange(const VyrTypeEntry& type)
+    {
+        const bool isSigned = kindInfo(type).isSigned;
+        const auto ends = [](auto bounds) {
+            const auto lower = static_cast<std::uint64_t>(bounds.lower);
+            return std::pair{lower, bounds.hasUpper ? static_cast<std::uint64_t>(bounds.upper) : lower + 300};
+        };
+        const auto [lower, upper] =
+            isSigned ? ends(valueBounds<std::int64_t>(table_, type)) : ends(valueBounds<std::uint64_t>(table_, type));
+        const std::uint64_t span = (upper - lower) >> random_.below(8) * 8;
+        std::uint64_t chosen = random_.oneOf({lower, upper, lower + span, lower + span / 100 * random_.below(100)});
+        if (type.flags & VYR_TYPE_EXTENSIBLE && random_.chance(30)) chosen = upper + 1;
+
+        Octets octets = {static_cast<std::uint8_t>(isSigned && chosen >> 63 ? 0xFF : 0)};
+        for (int shift = 56; shift >= 0; shift -= 8) octets.push_back(static_cast<std::uint8_t>(chosen >> shift));
+        return shortest(std::move(octets));
+    }
+
+    static Octets shortest(Octets number)
+    {
+        while (number.size() > 1 && number[0] == (number[1] < 0x80 ? 0 : 0xFF)) number.erase(number.begin());
+        return number;
     }
 
     // X.690 8.5: nothing, binary, the special values, decimal.
@@ -209,7 +259,8 @@ private:
         const bool isOfOneSegment = kind.links != Links::none && kind.form != Form::pointer;
         const std::int64_t bound = isOfOneSegment ? -1 : type.bound - (kind.form == Form::text);
         const bool isFixed = type.flags & VYR_TYPE_FIXED_SIZE && !isWrong();
-        const std::uint32_t units = isFixed ? static_cast<std::uint32_t>(bound) : count(bound, 20, 300);
+        const std::uint32_t units =
+            isFixed ? static_cast<std::uint32_t>(bound) : sized(type, bound, 20, isLarge_ ? 40'000 : 300);
         if (kind.family == Family::octetString) return segmented(std::nullopt, anyOctets(units), isConstructed);
         if (kind.family != Family::bitString) return segmented(std::nullopt, characters(type, units), isConstructed);
 
@@ -224,8 +275,15 @@ private:
     {
         const std::size_t width = type.subKind == 30 ? 2 : type.subKind == 28 ? 4 : 1;
         Octets octets(length * width);
+        const bool hasAlphabet = type.constraint != 0 && type.index != 0;
+        const std::uint8_t first = type.subKind == 18 ? '0' : 'A'; // a NumericString has digits
+        const std::uint32_t letters = hasAlphabet    ? std::min<std::uint32_t>(table_.values[type.index], 4)
+                                      : first == 'A' ? 26
+                                                     : 10;
         for (std::size_t end = width; end <= octets.size(); end += width)
-            octets[end - 1] = static_cast<std::uint8_t>('A' + random_.below(26));
+            octets[end - 1] = static_cast<std::uint8_t>(first + random_.below(letters));
+        if (length != 0 && type.constraint == 0 && first == 'A' && random_.chance(20))
+            octets.back() = random_.oneOf<std::uint8_t>({' ', '<', '&', '\'', '\t', '\r', 0x07});
         if (type.subKind == ber::utf8StringTag && random_.chance(30)) {
             const Octets wide = of({"\xC3\xA9", "\xE2\x82\xAC", "\xF0\x9F\x99\x82"});
             if (wide.size() <= length) std::ranges::copy(wide, octets.begin() + placeIn(length - wide.size()));
@@ -303,9 +361,13 @@ private:
 
     const VyrControlTable& table_;
     Random& random_;
+    const bool isForXml_;
+    const bool isLarge_ = random_.chance(2); // with long lists and strings, and encodings deep within each other
+    const int deepest_ = isLarge_ ? 60 : 3;
+    bool hasFlood_ = false;
     // The same throughout an encoding: a long one would never be right if each part had its own chance.
     const std::uint32_t unusualPercent_ = random_.oneOf({0, 0, 3, 20});
-    const std::uint32_t wrongPercent_ = random_.oneOf({0, 0, 1, 6});
+    const std::uint32_t wrongPercent_ = isLarge_ ? 0 : random_.oneOf({0, 0, 1, 6});
     int valuesLeft_ = random_.oneOf({30, 100, 400}); // then lists end
     const KeyedType* object_ = someObject();
     bool isKey_ = false; // the next INTEGER is that of object_
@@ -314,27 +376,12 @@ private:
 
 } // namespace
 
-std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random)
+std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random, bool isForXml)
 {
-    Octets octets = BerText{table, random}.value(table.types[table.pduMap[0]]);
+    Octets octets = BerText{table, random, isForXml}.value(table.types[table.pduMap[0]]);
     // Decoders take shortcuts where more octets follow, as those of the next message.
     if (random.chance(30)) octets.resize(octets.size() + 8, 0xFF);
     return octets;
-}
-
-void damage(std::vector<std::uint8_t>& octets, Random& random)
-{
-    for (std::uint32_t left = random.below(4); left != 0 && !octets.empty(); --left) {
-        const std::uint32_t at = random.below(static_cast<std::uint32_t>(octets.size()));
-        const auto place = octets.begin() + at;
-        switch (random.below(5)) {
-            case 0: *place = static_cast<std::uint8_t>(random.below(256)); break;
-            case 1: *place ^= static_cast<std::uint8_t>(1 << random.below(8)); break;
-            case 2: octets.erase(place); break;
-            case 3: octets.insert(place, *place); break;
-            default: octets.resize(at); break;
-        }
-    }
 }
 
 } // namespace vyr::fuzz

@@ -9,10 +9,7 @@
 
 namespace vyr::fuzz {
 
-// In BER, of a value of PDU 1 in a table of RandomTypes.
-std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random);
-
-// Changes, drops or repeats some octets.
-void damage(std::vector<std::uint8_t>& octets, Random& random);
+// In BER, of a value of PDU 1 in a table of RandomTypes. isForXml: what ANY and open types of no known type hold is XML too.
+std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random, bool isForXml);
 
 } // namespace vyr::fuzz

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/base/access.hpp"
 #include "tests/support/table_tags.hpp"
 #include "vyr/flags.h"
 
@@ -24,17 +25,25 @@ struct Unknown
     UnknownAlternative alternative;
 };
 
+struct Chain
+{
+    std::uint8_t present;
+    VyrOpenTypeValue next;
+    std::int32_t key;
+};
+
 std::string nameOf(std::uint32_t component) { return std::string{"f"}.append(std::to_string(component)); }
 
 using Octets = Counted<std::uint8_t>;
 using Octets8 = Varying<std::uint8_t, 8>;
+using Numbers = Node<std::int32_t>*;
 using Octets200 = Varying<std::uint8_t, 200>;
 
 TableBuilder& withOptions(TableBuilder& t, Random& random)
 {
     if (random.chance(20)) t.componentTagsInExtParms();
     if (random.chance(15)) t.flags(VYR_TABLE_ENUM_INDEXES);
-    if (random.chance(20)) t.flags(VYR_TABLE_CONSTRAINTS);
+    if (random.chance(50)) t.flags(VYR_TABLE_CONSTRAINTS);
     return t;
 }
 
@@ -76,7 +85,11 @@ std::vector<Type> otherTypes(TableBuilder& t)
     return {
         t.integer().as<Octets>(),
         t.integer().magnitude().as<Octets>(),
+        t.integer()
+            .range(Number{{0x80, 0, 0, 0, 0, 0, 0, 0, 0}}, Number{{0x7F, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}})
+            .as<Octets>(),
         t.null().as<std::uint8_t>(),
+        t.ia5String().as<Varying<char, 1000>>(),
         t.real().as<float>(),
         t.real().as<double>(),
         t.real().as<char*>(),
@@ -117,6 +130,7 @@ std::vector<Type> otherTypes(TableBuilder& t)
         t.time().as<char*>(),
         t.date().as<char[12]>(),
         t.duration().as<char*>(),
+        t.sequenceOf(t.integer()).as<Numbers>(), // may get a DEFAULT
         t.any().as<Octets>(),
         t.any().as<Node<Octets>*>(),
         t.any().as<DoubleNode<Octets>*>(),
@@ -169,8 +183,9 @@ private:
     std::set<std::uint16_t> taken_;
 };
 
-RandomTypes::RandomTypes(TableBuilder& table, Random& random)
+RandomTypes::RandomTypes(TableBuilder& table, Random& random, const Rules& rules)
     : table_{withOptions(table, random)},
+      rules_{rules},
       random_{random},
       usualTypes_{usualTypes(table)},
       otherTypes_{otherTypes(table)},
@@ -184,10 +199,23 @@ RandomTypes::RandomTypes(TableBuilder& table, Random& random)
 
 void RandomTypes::addPdu()
 {
+    if (random_.chance(4)) return addChains();
     table_.pdu(structure(3));
     objects_[0].pdu = static_cast<std::uint16_t>(table_.requirePdu(simple()));
     objects_[1].pdu = static_cast<std::uint16_t>(table_.requirePdu(structure(1)));
     objects_[2].pdu = 1; // within itself
+}
+
+// A list of values that hold their like in an open type, before or behind its key.
+void RandomTypes::addChains()
+{
+    const Type chain = table_.sequence<Chain>("Chain");
+    const Type selected = table_.openType().constrained(selectedBy(objectSet_, "Type", {{chain, "key", "key"}}));
+    const Field next = table_.field("next", selected.explicitTag(0), &Chain::next).optional(0x80);
+    const Field key = table_.field("key", table_.integer(), &Chain::key);
+    chain.fields(random_.chance(70) ? std::vector{next, key} : std::vector{key, next});
+    table_.pdu(table_.sequenceOf(chain).named("Chains").as<Counted<Chain>>());
+    for (KeyedType& object : objects_) object.pdu = static_cast<std::uint16_t>(table_.requirePdu(chain));
 }
 
 Type RandomTypes::structure(int depth)
@@ -266,7 +294,15 @@ RandomTypes::Key RandomTypes::keyIn(const Type& type, std::uint32_t number)
 void RandomTypes::letBeAbsent(Field& field, std::uint32_t number, bool isAddition)
 {
     const Type& type = *field.type;
-    if (type.asn1 == Asn1::integer && !type.shape->element && random_.chance(60)) {
+    const bool isNumber = type.asn1 == Asn1::integer && !type.shape->element;
+    const Constraint* const range = type.constraint.get();
+    if (type.shape == &shapeOf<Numbers> && !type.isPointer && random_.chance(70)) {
+        static const Node<std::int32_t> seven{nullptr, 7};
+        field.flags |= VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
+        field.defaultValue.resize(sizeof(void*));
+        store<const void*>(field.defaultValue.data(), &seven);
+        if (random_.chance(50)) return; // without a presence bit
+    } else if (isNumber && (!range || (range->lower <= Number{0} && range->upper >= Number{5})) && random_.chance(60)) {
         field.flags |= VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
         field.defaultValue.resize(type.shape->size);
         field.defaultValue.front() = random_.oneOf<std::uint8_t>({0, 5, 5});
@@ -287,9 +323,60 @@ Type RandomTypes::part(int depth)
     return unusually(20) ? behindPointer(holder(depth)) : simple();
 }
 
+// The sizes of ranges are those at which PER and OER change their forms (X.691 11.5.7, X.696 10).
+Type RandomTypes::boundedNumber()
+{
+    const std::int64_t lower = random_.oneOf<std::int64_t>({0, 0, 0, 1, 1000, -1, -128, -32769, INT32_MIN});
+    const std::int64_t span =
+        random_.oneOf<std::int64_t>({0, 1, 5, 7, 127, 254, 255, 256, 65535, 65536, UINT32_MAX, INT64_MAX / 2});
+    const bool hasUpper = random_.chance(90);
+    const bool isExtensible = random_.chance(25);
+    Type type = table_.integer().range(lower, hasUpper ? std::optional<Number>{lower + span} : std::nullopt);
+    if (isExtensible) type = type.extensible();
+
+    const bool isSigned = lower < 0 || isExtensible;
+    const Shape* const shapes[2][4] = {
+        {&shapeOf<std::uint8_t>, &shapeOf<std::uint16_t>, &shapeOf<std::uint32_t>, &shapeOf<std::uint64_t>},
+        {&shapeOf<std::int8_t>, &shapeOf<std::int16_t>, &shapeOf<std::int32_t>, &shapeOf<std::int64_t>}};
+    for (const Shape* const shape : shapes[isSigned])
+        if (Number{lower}.in(shape->size, isSigned) && Number{lower + span}.in(shape->size, isSigned) && random_.chance(70))
+            return type.heldIn(*shape);
+    return type.heldIn(*shapes[isSigned][3]);
+}
+
+// Alphabets begin with the first letters or digits, which random encodings keep to. PER takes the characters of some as they
+// are, and numbers those of others (X.691 30.5.4).
+Type RandomTypes::boundedString()
+{
+    const std::string_view alphabet =
+        random_.oneOf<std::string_view>({"A", "AB", "ABCD", "ABCDE", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"});
+    const std::uint32_t kind = random_.below(7);
+    const Type types[] = {table_.ia5String(),     table_.visibleString(), table_.printableString(), table_.bmpString(),
+                          table_.numericString(), table_.octetString(),   table_.bitString()};
+    const bool hasLetters = kind < 4;
+    Type type = types[kind];
+
+    const std::uint32_t lower = random_.oneOf({0, 0, 1, 2, 3, 16, 17});
+    const std::uint32_t upper = lower + random_.oneOf({0, 0, 1, 3, 14, 255, 65535, 65536});
+    if (random_.chance(85)) {
+        type = type.size(lower, random_.chance(90) ? std::optional<Number>{upper} : std::nullopt);
+        if (random_.chance(25)) type = type.extensible();
+    }
+    if (hasLetters && random_.chance(60)) type = type.from(alphabet);
+
+    if (type.universalTag == 30) return type.as<Counted<std::uint16_t>>();
+    if (type.asn1 == Asn1::restrictedString && random_.chance(25)) return type.as<char*>();
+    return upper < 200 && random_.chance(30) ? type.as<Octets200>() : type.as<Octets>();
+}
+
 Type RandomTypes::simple()
 {
-    const Type type = random_.among(unusually(65) ? otherTypes_ : usualTypes_);
+    const auto any = [&] {
+        if (random_.chance(30)) return random_.chance(55) ? boundedNumber() : boundedString();
+        return random_.among(unusually(65) ? otherTypes_ : usualTypes_);
+    };
+    Type type = any();
+    while (!rules_.serves(table_.entry(type))) type = any();
     const Shape& piece =
         type.shape->form == Form::list || type.shape->form == Form::doubleList ? *type.shape->element : *type.shape;
     const bool mayBeObject = piece.form == Form::counted && type.asn1 != Asn1::objectIdentifier;
@@ -311,11 +398,14 @@ Type RandomTypes::holder(int depth)
     key_ = outerKey;
     switch (random_.below(4)) {
         case 0: return table_.openType().as<VyrOpenTypeValue>().constrained(holds(held));
-        case 1: return table_.deferred(held).as<VyrOpenTypeValue>();
+        case 1:
+            if (!rules_.serves({.kind = VYR_KIND_OPEN_TYPE_REF_A})) break;
+            return table_.deferred(held).as<VyrOpenTypeValue>();
         default: break;
     }
     const Type string = random_.chance(50) ? table_.octetString() : table_.bitString();
-    const Type containing = table_.containing(string, held, random_.oneOf<int>({-1, VYR_BER, VYR_DER, VYR_CER}));
+    const bool namesRules = rules_.has(Rules::containsOtherRules) && random_.chance(50);
+    const Type containing = table_.containing(string, held, namesRules ? random_.oneOf<int>({VYR_BER, VYR_DER, VYR_CER}) : -1);
     return random_.chance(20) ? containing.as<Counted<std::uint8_t>>() : containing.as<Contained<char>>();
 }
 
@@ -333,7 +423,8 @@ Type RandomTypes::list(int depth)
     Type type = random_.chance(30) ? table_.setOf(element) : table_.sequenceOf(element);
     if (random_.chance(20)) type = type.named("List");
     if (random_.chance(30)) {
-        type = type.size(0, random_.oneOf({1, 4, 12}));
+        const int lower = random_.oneOf({0, 0, 1, 2});
+        type = type.size(lower, lower + random_.oneOf({0, 1, 1, 4, 4, 12, 255, 65535}));
         if (random_.chance(30)) type = type.extensible();
     }
 
@@ -346,7 +437,7 @@ Type RandomTypes::list(int depth)
             {Form::headedList, sizeof(ListHeader<int>), 4, doublyLinked, 0, &held},
         })));
     }
-    const std::uint16_t countWidth = unusually(20) ? 2 : 4;
+    const std::uint16_t countWidth = (!type.constraint || type.constraint->upper <= Number{65535}) && unusually(20) ? 2 : 4;
     if (random_.chance(60)) return type.heldIn(keep({Form::counted, 16, countWidth, 8, 0, &held}));
     const std::uint32_t room = held.size <= 512 ? random_.oneOf({3, 14}) : 2;
     return type.heldIn(keep({Form::varying, 8 + aligned(room * held.size), countWidth, 8, room, &held}));

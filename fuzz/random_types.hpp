@@ -1,7 +1,7 @@
 // Types that no test would think of: any kinds in any forms inside each other.
 //
 //     TableBuilder table;
-//     RandomTypes types{table, random};
+//     RandomTypes types{table, random, rules};
 //     types.addPdu();
 #pragma once
 
@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "fuzz/random.hpp"
-#include "tests/support/table_builder.hpp"
+#include "tests/support/rules.hpp"
 
 namespace vyr::fuzz {
 
@@ -27,12 +27,13 @@ struct KeyedType
 class RandomTypes
 {
 public:
-    RandomTypes(test::TableBuilder& table, Random& random);
+    // Only of kinds that the rules serve.
+    RandomTypes(test::TableBuilder& table, Random& random, const test::Rules& rules);
     RandomTypes(const RandomTypes&) = delete;
     RandomTypes& operator=(const RandomTypes&) = delete;
 
-    // A SEQUENCE, SET or CHOICE as PDU 1. Values of the PDUs behind it lie inside its open types and strings. The shapes of all
-    // values and the objects live here.
+    // PDU 1, mostly a SEQUENCE, SET or CHOICE. Values of the PDUs behind it lie inside its open types and strings. The shapes
+    // of all values and the objects live here.
     void addPdu();
 
     // Whether strings and open types may become objects of the memory manager.
@@ -49,10 +50,13 @@ private:
 
     class Tagger;
 
+    void addChains();
     test::Type structure(int depth);
     void letBeAbsent(test::Field& field, std::uint32_t number, bool isAddition);
     Key keyIn(const test::Type& type, std::uint32_t number);
     test::Type part(int depth);
+    test::Type boundedNumber();
+    test::Type boundedString();
     test::Type simple();
     test::Type list(int depth);
     test::Type holder(int depth);
@@ -63,6 +67,7 @@ private:
     bool unusually(std::uint32_t percent) { return random_.chance(percent) && (!isPlain_ || random_.chance(15)); }
 
     test::TableBuilder& table_;
+    const test::Rules& rules_;
     Random& random_;
     const bool isPlain_ = random_.chance(50);      // mostly what decoders have quick ways for
     const bool keepsUnknown_ = random_.chance(25); // what newer versions add

@@ -25,7 +25,8 @@ enum Option : std::uint16_t
     shortParts = 0x800, // of linked strings
     exactSizes = 0x1000,
     compressed = 0x2000, // as one more way
-    shallow = 0x4000     // the nesting limits hold
+    shallow = 0x4000,    // the nesting limits hold
+    isValue = 0x8000     // under rules other than BER: the octets are BER, of a value that is encoded first
 };
 
 // How memory comes to an end.
@@ -42,10 +43,11 @@ enum class Shortage : std::uint8_t
 //         6     bits 0-4: octets in a block of the test manager, less 1; bits 5-6: the shortage
 //         7     how much memory there is
 //         8     nesting limits, less 1. Bits 0-2: of structures; bit 3: of strings
-//         9-    the encoding
+//         9-12  seed of the changes to a value's encoding
+//         13-   the encoding
 struct Trial
 {
-    static constexpr std::size_t headerSize = 9;
+    static constexpr std::size_t headerSize = 13;
     static constexpr std::size_t optionsAt = 4;
 
     explicit Trial(std::span<const std::uint8_t> input)
@@ -57,6 +59,7 @@ struct Trial
           failingAllocation{input[7] * input[7] / 1024 + 1},
           structureLimit{input[8] % 8u + 1},
           stringLimit{input[8] / 8 % 2u + 1},
+          mutationSeed{load<std::uint32_t>(&input[9])},
           encoding{input.subspan(headerSize)}
     {
     }
@@ -71,6 +74,7 @@ struct Trial
     long failingAllocation; // from 1
     std::uint32_t structureLimit;
     std::uint32_t stringLimit;
+    std::uint32_t mutationSeed;
     std::span<const std::uint8_t> encoding;
 };
 

@@ -34,6 +34,8 @@ private:
     // Kinds that are left out show in their encodings.
     void contents(const Value& value)
     {
+        types.insert(&value.type);
+        hasEncodings |= value.kind().family == Family::any;
         switch (value.kind().family) {
             case Family::integer:
             case Family::enumerated:
@@ -71,9 +73,12 @@ private:
         for (const Component component : Components{structure}) {
             hasDefault |= component.present() && component.field->flags & VYR_FIELD_DEFAULT;
             hasUnknownBehindDefault |= hasDefault && component.state == Component::State::unknown;
-            constexpr unsigned defaultInGroup = VYR_FIELD_DEFAULT | VYR_FIELD_GROUP;
-            hasDefaultInGroup |=
-                (component.field->flags & defaultInGroup) == defaultInGroup && component.field->presenceBit < 0;
+            hasEncodings |= component.state == Component::State::unknown && component.hasValue();
+            const VyrFieldEntry& field = *component.field;
+            const bool hasUnmarkedDefault =
+                field.flags & VYR_FIELD_DEFAULT && field.flags & VYR_FIELD_OPTIONAL && field.presenceBit < 0;
+            hasDefaultAddition |= hasUnmarkedDefault && field.flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
+            hasDefaultList |= hasUnmarkedDefault && kindInfo(*component.type).isList();
             if (component.hasValue()) {
                 add(component.value());
             } else {
@@ -87,6 +92,8 @@ private:
     {
         const Component chosen = chosenAlternative(choice);
         text += std::to_string(chosen.number);
+        hasEncodings |= chosen.state == Component::State::unknown;
+        hasSkippedAlternative |= chosen.number == 0 && choice.type.flags & VYR_TYPE_EXTENSIBLE;
         if (chosen.hasValue()) add(chosen.value());
     }
 
@@ -96,6 +103,7 @@ private:
         text.append(std::to_string(parts.pdu)).append(":");
         if (parts.encoding) octets(value.mapped(parts.encoding, parts.length), parts.length);
         pdu(parts.pdu, parts.decoded);
+        hasEncodings |= parts.encoding != nullptr;
         hasBothForms |= parts.encoding && parts.decoded;
     }
 
@@ -103,6 +111,7 @@ private:
     {
         const ContainedParts parts = containedParts(table_, value.type);
         add(valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset));
+        hasEncodings |= !parts.decoded || !value.load<const void*>(parts.decoded->offset);
         if (parts.decoded) pdu(parts.pdu, value.load<const void*>(parts.decoded->offset));
     }
 

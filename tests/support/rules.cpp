@@ -33,9 +33,17 @@ constexpr unsigned xmlTraits = isXml | decodesWaiting | containsOtherRules;
 
 const std::vector<Rules>& rows()
 {
-    static const std::vector<Rules::Difference> ofBer = {};
+    static const std::vector<Rules::Difference> ofBer = {
+        {"only the encoder looks at the size of a string in segments", "E0016", isSegmented},
+        {"only the encoder checks UTF-8 that is held as octets", "E0120"},
+    };
 
-    static const std::vector<Rules::Difference> ofCanonicalBer = {};
+    static const std::vector<Rules::Difference> ofCanonicalBer = {
+        ofBer[0],
+        ofBer[1],
+        {"the text of a time is read only to make it canonical", "E0012"},
+        {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
+    };
 
     static const std::vector<Rules::Difference> ofPer = {};
 

@@ -1,0 +1,87 @@
+#include "fuzz/excuses.hpp"
+
+#include <algorithm>
+
+#include "core/table/kind.hpp"
+
+namespace vyr::fuzz {
+namespace {
+
+using test::Rules;
+
+bool holds(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
+
+// message: of a failure; empty for a change.
+bool isByDesign(const Excuses& in, std::string_view message)
+{
+    return std::ranges::any_of(in.rules.differences, [&](const Rules::Difference& difference) {
+        if (message.empty() != difference.message.empty() || !holds(message, difference.message)) return false;
+        return !difference.concerns ||
+               std::ranges::any_of(in.answer.value.types, [&](const VyrTypeEntry* type) { return difference.concerns(*type); });
+    });
+}
+
+bool isKnownFault(const ValueImage& value)
+{
+    return (known::defaultAdditionsSent && value.hasDefaultAddition) || (known::emptyListsDefault && value.hasDefaultList);
+}
+
+// An unknown addition may have the tag of a component before it, though no specification allows that. It passes for that
+// component when DER and CER leave the DEFAULT value out.
+bool mayBeMistaken(const Excuses& in)
+{
+    return in.rules.has(Rules::hasTags) && in.rules.number != VYR_BER && in.answer.value.hasUnknownBehindDefault;
+}
+
+// The decoder leaves an open type encoded when an extensible set has no object for its key. Under AUTOMATIC_ENCDEC encoders
+// want its decoded value.
+bool hasUnknownKey(const Excuses& in, std::string_view message)
+{
+    return in.answer.value.hasEncodings && message.starts_with("E0069");
+}
+
+// With VYR_TABLE_ENUM_INDEXES one position stands for all the enumerators of newer versions.
+bool hasUnknownEnumerator(const Excuses& in, std::string_view message)
+{
+    return message.starts_with("E0071") && std::ranges::any_of(in.answer.value.types, [](const VyrTypeEntry* type) {
+               const bool hasAdditionsApart = (type->flags & VYR_TYPE_EXTENSION_ENUM) != 0;
+               return kindInfo(*type).family == Family::enumerated && type->flags & VYR_TYPE_EXTENSIBLE && !hasAdditionsApart;
+           });
+}
+
+// The text of a REAL that filled its array may be longer in the form that encoders give it: 1343893580 is 134389358.E1.
+bool isRealTooLong(std::string_view message) { return message.starts_with("D0063") && holds(message, "(type: REAL)"); }
+
+} // namespace
+
+// Decoders check constraints only on request, and encoders need some of them whatever the flags.
+bool Excuses::forEncoder(std::string_view message) const
+{
+    const bool lacksAlternative = answer.value.hasSkippedAlternative && message.starts_with("E0009");
+    return !answer.isValid || lacksAlternative || hasUnknownEnumerator(*this, message) || hasUnknownKey(*this, message) ||
+           isByDesign(*this, message) || isKnownFault(answer.value);
+}
+
+// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
+bool Excuses::forDecoder(std::string_view message) const
+{
+    const bool isAsRead = answer.value.hasBothForms || trial.has(relaxed);
+    const bool isCanonical = rules.number == VYR_DER || rules.number == VYR_CER;
+    return (isCanonical && isAsRead) || mayBeMistaken(*this) || isRealTooLong(message) || isByDesign(*this, message) ||
+           isKnownFault(answer.value);
+}
+
+// An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
+// may come first.
+bool Excuses::forChange() const
+{
+    return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || mayBeMistaken(*this) || isByDesign(*this, {}) ||
+           isKnownFault(answer.value);
+}
+
+// Canonical rules sort the unknown additions of a SET.
+bool Excuses::forOtherForm() const { return rules.has(Rules::hasTags) && answer.value.hasEncodings; }
+
+bool waysMayDiffer(const Answer& answer) { return known::emptyListsDefault && answer.value.hasDefaultList; }
+
+} // namespace vyr::fuzz

@@ -1,0 +1,167 @@
+#include "fuzz/proportion.hpp"
+
+#include <malloc.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+
+#include "core/table/constraint_nodes.hpp"
+#include "core/table/kind.hpp"
+#include "fuzz/answer.hpp"
+#include "fuzz/excuses.hpp"
+
+namespace vyr::fuzz {
+namespace {
+
+using test::Rules;
+
+// Working memory: to begin with; for each level, which may be a nested call; for each octet, of which each of 64 levels of
+// encodings within encodings may keep a copy.
+constexpr std::int64_t memoryForCall = 64 * 1024;
+constexpr std::int64_t memoryForLevel = 8 * 1024;
+constexpr std::int64_t memoryForOctet = 100;
+constexpr std::int64_t growth = 4; // a list that doubles has its old and its new room at once, and then the final one
+constexpr std::int64_t freeElements = 1 << 20; // the budget for elements and characters that take no bits
+
+// Processor time, enough for a library with sanitizers and without optimisation.
+constexpr double secondsForCall = 1;
+constexpr double secondsForOctet = 100e-6;
+
+// The application's allocation routines.
+struct Heap
+{
+    static inline std::int64_t held = 0, peak = 0;
+
+    static std::int64_t sizeOf(void* block) { return static_cast<std::int64_t>(malloc_usable_size(block)); }
+    static void* resize(VyrGlobal*, void* block, std::size_t size)
+    {
+        const std::int64_t before = sizeOf(block);
+        void* const resized = std::realloc(block, size);
+        if (resized) held += sizeOf(resized) - before;
+        peak = std::max(peak, held);
+        return resized;
+    }
+    static void* allocate(VyrGlobal* world, std::size_t size) { return resize(world, nullptr, size); }
+    static void release(VyrGlobal*, void* block)
+    {
+        held -= sizeOf(block);
+        std::free(block);
+    }
+};
+
+struct Cost
+{
+    Answer answer;
+    std::int64_t peak, ofValue, levels;
+    double seconds;
+};
+
+Cost costOf(const VyrControlTable& table, const Rules& rules, const Trial& trial)
+{
+    Decoding decoding{table, rules, trial};
+    vyrSetUserMallocFreeRealloc(&decoding.world, Heap::allocate, Heap::release, Heap::resize);
+    Heap::held = Heap::peak = 0;
+    const std::clock_t start = std::clock();
+    decoding.decode(trial.encoding);
+    const std::int64_t withValue = Heap::held;
+    const std::int64_t levels = vyrGetMaxNesting(&decoding.world);
+    const Answer answer = decoding.discard();
+    return {answer, Heap::peak, withValue - Heap::held, levels, static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC};
+}
+
+// Under PER and OER. In doubt it may.
+bool mayTakeNoBits(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    const Bounds<std::uint64_t> bounds = sizeBounds(table, type);
+    const bool isFixed = bounds.hasUpper && bounds.lower == bounds.upper;
+    const VyrFieldEntry* const fields = table.fields + type.index;
+    const auto isEmpty = [&](const VyrFieldEntry& field) {
+        return (field.flags & VYR_FIELD_MAY_BE_ABSENT) != 0 || mayTakeNoBits(table, table.types[field.type]);
+    };
+    switch (kindInfo(type).family) {
+        case Family::null: return true;
+        case Family::structure:
+        case Family::choice: return std::all_of(fields, fields + type.count, isEmpty);
+        default: return isFixed;
+    }
+}
+
+bool hasFreeElements(const VyrControlTable& table, const Rules& rules)
+{
+    if (rules.has(Rules::hasTags) || rules.has(Rules::isXml)) return false;
+    return std::any_of(table.types, table.types + table.typeCount, [&](const VyrTypeEntry& type) {
+        const bool hasOneLetter = kindInfo(type).family == Family::characterString && type.count == 1;
+        return hasOneLetter || (kindInfo(type).isList() && mayTakeNoBits(table, table.types[type.index]));
+    });
+}
+
+// The most that one element of any list can take, with all that is behind its pointers.
+std::int64_t memoryForElement(const VyrControlTable& table)
+{
+    constexpr std::int64_t blockHeader = 64;
+    std::int64_t sum = 0;
+    for (const VyrTypeEntry& type : std::span{table.types, table.typeCount}) sum += type.size + blockHeader;
+    return sum;
+}
+
+// How many of the first octets decide that an encoding is refused: the others can be anything.
+std::int64_t decisiveOctets(const VyrControlTable& table, const Rules& rules, Trial trial, const Answer& refusal)
+{
+    const std::span<const std::uint8_t> encoding = trial.encoding;
+    std::size_t least = 0, most = encoding.size();
+    while (least < most) {
+        const std::size_t middle = (least + most) / 2;
+        std::vector<std::uint8_t> changed(encoding.size(), 0xFF);
+        std::copy_n(encoding.begin(), middle, changed.begin());
+        trial.encoding = changed;
+        if (costOf(table, rules, trial).answer == refusal)
+            most = middle;
+        else
+            least = middle + 1;
+    }
+    return static_cast<std::int64_t>(most);
+}
+
+bool hasOpenTypeBeforeKey(const VyrControlTable& table, const Trial& trial)
+{
+    return !trial.has(leavesOpenTypes) && std::any_of(table.types, table.types + table.typeCount, [](const VyrTypeEntry& type) {
+        return type.kind == VYR_KIND_OPEN_TYPE && type.flags & VYR_TYPE_TRUNCATE;
+    });
+}
+
+[[noreturn]] void fail(const char* what, const Rules& rules, const Trial& trial, const Cost& cost)
+{
+    std::fprintf(stderr, "%s out of proportion, %s: %zu octets take %.2f s and %lld octets, %lld of them for the value\n", what,
+                 rules.name, trial.encoding.size(), cost.seconds, static_cast<long long>(cost.peak),
+                 static_cast<long long>(cost.ofValue));
+    cost.answer.print();
+    std::abort();
+}
+
+} // namespace
+
+void checkProportion(const VyrControlTable& table, const Rules& rules, const Trial& given)
+{
+    Trial trial = given;
+    trial.options &= ~(traced | goesOn);
+    const Cost cost = costOf(table, rules, trial);
+    const auto octets = static_cast<std::int64_t>(trial.encoding.size());
+    const std::int64_t free = hasFreeElements(table, rules) ? freeElements : 0;
+    if (cost.seconds > secondsForCall + secondsForOctet * static_cast<double>(octets + free / 8))
+        fail("time", rules, trial, cost);
+
+    const std::int64_t beyondWork =
+        cost.peak - memoryForCall - memoryForLevel * cost.levels - memoryForOctet * octets - growth * cost.ofValue;
+    if (beyondWork <= 0 || (known::costlyWaitingTypes && hasOpenTypeBeforeKey(table, trial))) return;
+    if (cost.answer.code == 0) fail("memory", rules, trial, cost);
+
+    // The value is gone. It had an element for each bit at most; where elements have tags, only for those that were right.
+    std::int64_t elements = 8 * octets + free;
+    if (rules.has(Rules::hasTags))
+        elements = (known::roomForWrongElements ? octets : decisiveOctets(table, rules, trial, cost.answer)) / 2;
+    if (beyondWork > growth * elements * memoryForElement(table)) fail("memory", rules, trial, cost);
+}
+
+} // namespace vyr::fuzz
