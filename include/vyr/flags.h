@@ -52,6 +52,7 @@ enum VyrEncodingRules
 #define VYR_CHECK_STORED_XML 0x10000000           /* XER encoder: stored XML text must be well formed */
 #define STRICT_ENCODING_DECODING_RULES 0x20000000 /* decoder: every rule of the standard */
 #define COMPRESS 0x40000000                       /* encodings travel compressed */
+#define VYR_DECLARE_ALL_NAMESPACES 0x80000000u /* E-XER encoder: the root element declares all of the table, used or not */
 
 /* vyrSetInternalFlags */
 #define VYR_API_NEGATIVE_PDUS 0x1        /* the copier accepts negative PDU numbers */

@@ -208,6 +208,12 @@ extern VYR_API const VyrMessageRow vyrErrMsgs[308];
  * 8 octets, or is a text. */
 VYR_API int vyrDenError(VyrGlobal *world, int row, const void *detail);
 
+/* The same for code that knows no rows, such as a memory manager. kind: 0 end of input, 1 output buffer too small, 2 no octets
+ * requested, 3 block too large, 4 out of memory, 5 unknown object, 6 anything else, 7 end of input file, 8 input file not opened,
+ * 9 compression not linked, 10 compression failed, 11 misencoded value, 12 a file or socket failed. detail is a text for 7 and 8;
+ * else NULL or the address of a 32-bit number, for 12 that of the failure. */
+VYR_API void handlerr(VyrGlobal *world, int kind, const void *detail);
+
 /* Formats the message of a row outside a call into buffer, which has room for 512 octets, and returns its code. letter is 'E'
  * or 'D'. */
 VYR_API int vyr_apiError(VyrGlobal *world, char *buffer, int row, int letter, const void *detail);

@@ -67,7 +67,7 @@ const std::vector<Rules>& rows()
         {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
         {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
 
-        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits | encodesOnly, linkExer, xmlServes, ofExer, false},
+        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits | encodesOnly, linkExer, xmlServes, ofExer},
     };
     return table;
 }

@@ -9,16 +9,6 @@
 namespace vyr {
 namespace {
 
-bool hasOnlyXmlOctets(std::string_view text)
-{
-    std::span rest{reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-    while (!rest.empty()) {
-        const auto character = takeUtf8(rest);
-        if (!character || !controlName(*character).empty()) return false;
-    }
-    return true;
-}
-
 bool isWellFormed(const Markup& markup)
 {
     if (!markup.isComplete) return false;
@@ -33,6 +23,16 @@ bool isWellFormed(const Markup& markup)
 }
 
 } // namespace
+
+bool hasOnlyXmlOctets(std::string_view text)
+{
+    std::span rest{reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+    while (!rest.empty()) {
+        const auto character = takeUtf8(rest);
+        if (!character || !controlName(*character).empty()) return false;
+    }
+    return true;
+}
 
 bool isWellFormedXml(std::string_view text, Fragment fragment)
 {

@@ -20,4 +20,7 @@ enum class Fragment : std::uint8_t
 
 bool isWellFormedXml(std::string_view text, Fragment fragment);
 
+// UTF-8 without the control characters that XML cannot carry.
+bool hasOnlyXmlOctets(std::string_view text);
+
 } // namespace vyr

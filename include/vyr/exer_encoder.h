@@ -1,0 +1,99 @@
+/* The E-XER encoder as generated code links it. Programs call none of this.
+ *
+ * The control table's start-up routine names the routines that its types need: by the kind of the type, and by the variant that
+ * the routine of a kind picks for the type's encoding instructions (VYR_EXER_VARIANT_...). examples/order_table.c shows it.
+ */
+#ifndef VYR_EXER_ENCODER_H
+#define VYR_EXER_ENCODER_H
+
+#include "exer_table.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* routines[i] serves kinds[i], and variantRoutines[i] serves variants[i]. The table must outlive the world. */
+VYR_API void vyrLink_EExer(VyrGlobal *world, const VyrExerTable *table, uint16_t count, const uint32_t *kinds,
+                           const VyrRoutine *routines, uint16_t variantCount, const uint32_t *variants,
+                           const VyrRoutine *variantRoutines);
+
+/* Does nothing: older generated code calls it. */
+VYR_API void vyrLink_Exer(VyrGlobal *world);
+
+/* The value that a routine writes the content of. Only the library looks inside. */
+typedef struct VyrExerEncFrame VyrExerEncFrame;
+
+/* By kind: INTEGER, huge INTEGER, ENUMERATED, BOOLEAN, NULL; REAL as a number, as text, as either. */
+VYR_API void _vyr_eex_int(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_huge_int(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_enum(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_bool(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_null(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_char_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_mixed_real(VyrExerEncFrame *frame);
+
+/* Character strings: in a fixed array; of 2 or 4 octets a character; all others and TIME. */
+VYR_API void _vyr_eex_pad_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_4byte_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_unbnd_char(VyrExerEncFrame *frame);
+
+/* BIT STRING of fixed size and with a length; OCTET STRING. */
+VYR_API void _vyr_eex_pad_bit(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_unbnd_bit(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_unbnd_octet(VyrExerEncFrame *frame);
+
+/* Identifiers as arcs in an array, as linked arcs, as contents octets; UTCTime and GeneralizedTime as VyrTimeStruct. */
+VYR_API void _vyr_eex_unbnd_objid(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_link_objid(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_encoded_objid(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_utc_time(VyrExerEncFrame *frame);
+
+/* SET and SEQUENCE; CHOICE; lists in arrays, singly linked and doubly linked. */
+VYR_API void _vyr_eex_seq(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_choice(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_unbnd_seqof(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_link_seqof(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_dlink_seqof(VyrExerEncFrame *frame);
+
+/* Open types, also those bound to a PDU; ANY; CONTAINING. */
+VYR_API void _vyr_eex_opentype(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_unbnd_any(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_containing(VyrExerEncFrame *frame);
+
+/* By variant: VYR_EXER_VARIANT_NUMBER and _IDENTIFIER. */
+VYR_API void _vyr_eex_normal_int(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_normal_enum(VyrExerEncFrame *frame);
+
+/* The three variants for characters of one octet, and the three with BASE64; _WIDE_CHAR and _BASE64_WIDE_CHAR. */
+VYR_API void _vyr_eex_normal_unbnd_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_base64_unbnd_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_normal_4byte_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_base64_4byte_char(VyrExerEncFrame *frame);
+
+/* _OCTET and _OPEN_TYPE; _BASE64_OCTET and _BASE64_OPEN_TYPE. */
+VYR_API void _vyr_eex_normal_unbnd_octet(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_base64_unbnd_octet(VyrExerEncFrame *frame);
+
+/* _ANY_ELEMENT, _ANY_ATTRIBUTE and _QNAME. Types that keep unknown extensions need the first two. */
+VYR_API void _vyr_eex_anyel_nlltrm_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_anyattr_nlltrm_char(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_qname_seq(VyrExerEncFrame *frame);
+
+/* _REAL to _DECIMAL_CHAR_REAL. */
+VYR_API void _vyr_eex_normal_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_modified_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_normal_char_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_modified_char_real(VyrExerEncFrame *frame);
+VYR_API void _vyr_eex_decimal_char_real(VyrExerEncFrame *frame);
+
+/* What stands in every slot that was not named: code 25. */
+VYR_API void _vyr_eex_not_supported(VyrExerEncFrame *frame);
+
+/* Does nothing, like _vyr_eex_null: generated code refers to it so that it links with no other library. */
+VYR_API void _vyr_run_MIRU_on_INTEL_X86_WINDOWS_AND_WINNT(VyrExerEncFrame *frame);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

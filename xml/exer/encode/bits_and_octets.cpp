@@ -1,0 +1,93 @@
+// BIT STRING as digits or as the names of its bits; OCTET STRING in hexadecimal or BASE64 (X.693 21).
+#include "core/primitives/named_bits.hpp"
+#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/name_tables.hpp"
+#include "xml/text/octet_text.hpp"
+
+namespace vyr::exer::encode {
+namespace {
+
+// Hands use the name of each bit that is set. False at the first that has none.
+template <class Use>
+bool forNamesOfBits(const ValueFrame& frame, Item bits, Use use)
+{
+    for (std::size_t bit = 0; bit < bits.count; ++bit) {
+        if (!(bits.data[bit / 8] & 0x80 >> bit % 8)) continue;
+        const char* const name = nameOfValue(frame.info().namedValues(), bit);
+        if (!name) return false;
+        use(std::string_view{name});
+    }
+    return true;
+}
+
+// Writes nothing unless all bits that are set have names.
+bool writeNamesOfBits(const ValueFrame& frame, Item bits)
+{
+    std::size_t length = 0;
+    if (!forNamesOfBits(frame, bits, [&length](std::string_view name) { length += (length != 0) + name.size(); })) return false;
+
+    XmlWriter& out = frame.encoder.out;
+    const bool hasOwnLines = !frame.info().has(VYR_EXER_TEXT) && !frame.stands(inAttribute | inMixedContent) &&
+                             out.isTooLong(length + frame.endTagLength());
+    if (hasOwnLines) out.beginOwnLines();
+    bool isFirst = true;
+    forNamesOfBits(frame, bits, [&](std::string_view name) {
+        if (hasOwnLines && !isFirst && out.isTooLong(1 + name.size())) out.newLine();
+        if (!std::exchange(isFirst, false)) out.put(' ');
+        writeText(frame, name);
+    });
+    if (hasOwnLines) out.endOwnLines();
+    return true;
+}
+
+void writeBitString(const ValueFrame& frame, Item bits)
+{
+    XmlWriter& out = frame.encoder.out;
+    const Info info = frame.info();
+    if (frame.type.entry->index != 0) {
+        bits.count = static_cast<std::size_t>(significantBits(bits.data, bits.count));
+        if (bits.count == 0 && info.extra().defaultForEmpty) return out.put('0'); // no names would mean the default
+        if (!frame.stands(inList) && info.namesAreText() && writeNamesOfBits(frame, bits)) return;
+    }
+    if (frame.stands(inAttribute | inList | inMixedContent) || info.is(VYR_EXER_MODIFIED_ENCODINGS))
+        writeBits(out, bits.data, bits.count);
+    else
+        writeGroupedBits(out, bits.data, bits.count, frame.endTagLength());
+}
+
+} // namespace
+} // namespace vyr::exer::encode
+
+using namespace vyr;
+using namespace vyr::exer::encode;
+
+void _vyr_eex_unbnd_bit(VyrExerEncFrame* frame) { writeBitString(*frame, dataOf(*frame)); }
+
+void _vyr_eex_pad_bit(VyrExerEncFrame* frame)
+{
+    const Pieces pieces{frame->value()};
+    const Piece bits = *pieces.begin();
+    writeBitString(*frame, {bits.data, static_cast<std::size_t>(bits.units)});
+}
+
+void _vyr_eex_unbnd_octet(VyrExerEncFrame* frame)
+{
+    frame->item = dataOf(*frame);
+    callVariant(*frame, frame->info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OCTET : VYR_EXER_VARIANT_OCTET);
+}
+
+void _vyr_eex_normal_unbnd_octet(VyrExerEncFrame* frame)
+{
+    if (frame->stands(inAttribute | inList) || frame->info().is(VYR_EXER_MODIFIED_ENCODINGS))
+        writeHex(frame->encoder.out, frame->item.octets());
+    else
+        writeGroupedHex(frame->encoder.out, frame->item.octets(), frame->endTagLength());
+}
+
+void _vyr_eex_base64_unbnd_octet(VyrExerEncFrame* frame)
+{
+    if (frame->stands(inAttribute | inList))
+        writeBase64(frame->encoder.out, frame->item.octets());
+    else
+        writeBase64Lines(frame->encoder.out, frame->item.octets(), frame->endTagLength());
+}

@@ -1,0 +1,117 @@
+// One value with its element: line break, comments, tags, and the embedded text that follows.
+#include "xml/exer/encode/encoder.hpp"
+
+namespace vyr::exer::encode {
+namespace {
+
+// An element that the value holds as text, tags and all.
+bool isStoredElement(const ValueFrame& frame)
+{
+    if (!frame.info().is(VYR_EXER_ANY_ELEMENT, VYR_EXER_USE_TYPE)) return false;
+    if (frame.info().is(VYR_EXER_ANY_ELEMENT)) return true;
+    const Component* const alternative = findAlternative(frame.type, frame.at);
+    return alternative && alternative->plan->holdsUnknown;
+}
+
+// The element of a CHOICE's alternative is the item of the list, and stands where the item would.
+bool isChoiceItem(const ValueFrame& frame)
+{
+    const Info info = frame.info();
+    return frame.type.plan->family == Family::choice && frame.parent && frame.parent->info().has(VYR_EXER_TAGGED_ITEMS) &&
+           !(info.is(VYR_EXER_MODIFIED_ENCODINGS) && info.is(VYR_EXER_UNTAGGED));
+}
+
+void putComment(const ValueFrame& frame, const char* text)
+{
+    if (text && !frame.stands(inAttribute)) frame.encoder.out.put(std::string_view{text});
+}
+
+// A long run of <NULL/> items would otherwise stay on one line.
+[[gnu::noinline]] void writeOmitted(ValueFrame& frame)
+{
+    XmlWriter& out = frame.encoder.out;
+    const bool isNullItem = frame.stands(isListElement) && frame.type.plan->family == Family::null;
+    if (isNullItem && mayBreakLines(frame) && out.isTooLong(frame.type.name.size() + 3)) out.newLine();
+    if (frame.isBlank) out.put(' ');
+}
+
+void writeInside(ValueFrame& frame, bool isOmitted)
+{
+    const VyrExerTypeExtra* const extra = frame.info()->extra;
+    if (extra) putComment(frame, extra->beforeValue);
+    if (isOmitted)
+        writeOmitted(frame);
+    else
+        frame.type.write(&frame);
+    if (extra) putComment(frame, extra->afterValue);
+}
+
+void writeTagged(ValueFrame& frame)
+{
+    Encoder& encoder = frame.encoder;
+    XmlWriter& out = encoder.out;
+    Namespaces& namespaces = encoder.namespaces;
+    const std::uint32_t depth = namespaces.depth();
+    const Binding binding = namespaces.ofElement(frame.nsIndex);
+    frame.prefix = binding.prefix;
+
+    out.put('<');
+    put(out, frame.prefix, frame.name);
+    if (namespaces.rootIsDue()) namespaces.declareOnRoot();
+    namespaces.declare(binding);
+    const bool isOmitted = writeAttributes(frame);
+
+    const VyrExerTypeExtra& extra = frame.info().extra();
+    if (isOmitted && !frame.isBlank && !extra.beforeValue && !extra.afterValue) {
+        out.put("/>");
+        writeOmitted(frame);
+    } else {
+        out.put('>');
+        writeInside(frame, isOmitted);
+        out.put("</");
+        put(out, frame.prefix, frame.name);
+        out.put('>');
+    }
+    namespaces.leave(depth);
+}
+
+} // namespace
+
+bool writeElement(ValueFrame& frame, bool startsLine)
+{
+    XmlWriter& out = frame.encoder.out;
+    const bool isStored = isStoredElement(frame);
+    if (isStored) frame.name = {};
+    const bool hasElement = isStored || !frame.name.empty();
+    if (hasElement) checkMarkupFits(frame);
+
+    const std::uint32_t indent = out.indent;
+    if (startsLine && (hasElement || isChoiceItem(frame))) {
+        // A deferred encoding is a document with a layout of its own.
+        out.indent = frame.type.isDeferred && hasEncoding(openTypeParts(frame.value())) ? 0 : indent + 2;
+        out.newLine();
+    }
+    const VyrExerTypeExtra* const extra = frame.info()->extra;
+    if (extra) putComment(frame, extra->beforeTag);
+
+    EmbeddedValues* const embedded = hasElement ? std::exchange(frame.embedded, nullptr) : nullptr;
+    if (frame.name.empty())
+        writeInside(frame, !(isStored && frame.info().is(VYR_EXER_USE_TYPE)) && omitsContent(frame));
+    else if (frame.type.isDeferred)
+        writeInside(frame, false);
+    else
+        writeTagged(frame);
+
+    if (embedded) writeNextText(*embedded);
+    if (extra) putComment(frame, extra->afterTag);
+    out.indent = indent;
+    return hasElement || frame.hasChildElements;
+}
+
+void writeBlankOrFail(ValueFrame& frame)
+{
+    if (frame.info().is(VYR_EXER_EMBED_VALUES) || !mayBeBlank(frame)) frame.encoder.fail(Row::exerDefaultForEmpty);
+    frame.encoder.out.put(' ');
+}
+
+} // namespace vyr::exer::encode

@@ -1,0 +1,246 @@
+// The E-XER encoder (X.693 clauses 8 and 16 to 39): its state, the frame that a type routine gets, and what they all share.
+//
+//     <s:order xmlns:s="urn:shop" id="7">     writeElement: line break, start tag, the type's routine, end tag
+//       <codes>1 2 3</codes>                  a routine writes content only; for a part with an element of its own it calls
+//       <note xsi:nil="true"/>                writeElement, for an attribute value or an item of a LIST writeContent
+//     </s:order>
+//
+// The start tag (start_tag.cpp) looks ahead into the value: it writes the attributes, declares namespaces, and finds out
+// whether there is content at all (emptiness.cpp). The routine of the type's kind may hand on to a variant that the
+// instructions select.
+#pragma once
+
+#include <utility>
+
+#include "coder/encode/encode_call.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/pieces.hpp"
+#include "xml/exer/encode/namespaces.hpp"
+
+namespace vyr::exer::encode {
+
+class Encoder
+{
+public:
+    explicit Encoder(EncodeCall& call);
+
+    bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+    bool isChecking() const { return !has(NOCONSTRAIN); }
+    [[noreturn]] void fail(Row row, Detail detail = {}) const { raise(world, row, detail); }
+    [[noreturn]] void failWith(Row row, std::string_view text) const; // shows its first 128 octets
+
+    // Follows the pointer of a type that is held through one.
+    const std::uint8_t* valueAt(const Type& type, const std::uint8_t* place) const
+    {
+        if (!type.plan->isPointer) return place;
+        const std::uint8_t* const at = valueIn(world, *type.entry, place).at;
+        if (!at) fail(Row::nullInInput);
+        return at;
+    }
+
+    VyrGlobal& world;
+    const std::uint32_t flags;
+    const VyrExerTable& table;
+    const Types& types;
+    const VyrRoutine* const variants;
+    XmlWriter out;
+    Namespaces namespaces;
+
+    // Those of the open start tag, when a value names some of them.
+    NameStack attributeNames;
+    bool tracksAttributes = false;
+};
+
+// Where a value stands.
+enum Context : unsigned
+{
+    inAttribute = 0x1,     // between the quotes
+    inList = 0x2,          // an item of a LIST
+    inMixedContent = 0x4,  // anywhere below EMBED-VALUES, where white space would become text
+    inSharedElement = 0x8, // character data in the element of a SEQUENCE or union
+    isEmbeddedText = 0x10,
+    isAnyAttribute = 0x20, // an item of ANY-ATTRIBUTES
+    isListElement = 0x40,
+    hasOwnData = 0x80 // a string whose data are in Frame::item already
+};
+
+class EmbeddedValues;
+class ComponentOrder;
+
+// Octets, characters or bits that the routine of a kind hands to its variant.
+struct Item
+{
+    std::span<const std::uint8_t> octets() const { return {data, count}; }
+    std::string_view text() const { return {reinterpret_cast<const char*>(data), count}; }
+
+    const std::uint8_t* data = nullptr;
+    std::size_t count = 0;
+};
+
+} // namespace vyr::exer::encode
+
+struct VyrExerEncFrame
+{
+    using Type = vyr::exer::encode::Type;
+
+    VyrExerEncFrame(vyr::exer::encode::Encoder& encoder, const Type& type, const std::uint8_t* at)
+        : encoder{encoder}, type{type}, at{at}
+    {
+    }
+
+    // A part of the parent's value. place: holds it, or the pointer to it.
+    VyrExerEncFrame(const VyrExerEncFrame& parent, const Type& type, const std::uint8_t* place, unsigned context)
+        : encoder{parent.encoder}, type{type}, at{encoder.valueAt(type, place)}, parent{&parent}, context{context}
+    {
+    }
+
+    vyr::Value value() const { return {encoder.world, *type.entry, at}; }
+    vyr::exer::Info info() const { return type.info; }
+    bool stands(unsigned where) const { return (context & where) != 0; }
+    std::size_t endTagLength() const { return name.empty() ? 0 : prefix.length() + name.size() + 3; }
+
+    vyr::exer::encode::Encoder& encoder;
+    const Type& type;
+    const std::uint8_t* at;
+    const VyrExerEncFrame* parent = nullptr;
+    unsigned context = 0;
+    bool hasChildElements = false; // so its end tag goes on a new line
+    bool isBlank = false;          // empty, but one space tells it from the DEFAULT-FOR-EMPTY value
+    std::uint16_t nsIndex = type.info->nsIndex;
+    std::string_view name; // of its element; empty: it has none
+    vyr::exer::encode::Prefix prefix;
+    vyr::exer::encode::Item item;
+    vyr::exer::encode::EmbeddedValues* embedded = nullptr; // the texts that follow the elements at this level
+    vyr::exer::encode::ComponentOrder* order = nullptr;    // USE-ORDER of the parent, for the component of USE-NIL
+};
+
+namespace vyr::exer::encode {
+
+using ValueFrame = VyrExerEncFrame;
+
+inline void callVariant(ValueFrame& frame, int slot) { reinterpret_cast<Routine>(frame.encoder.variants[slot])(&frame); }
+
+// ---- element.cpp ----
+
+// With the frame's name, if it has one. startsLine: an element goes on a new line, one level deeper. Returns whether there was
+// one.
+bool writeElement(ValueFrame& frame, bool startsLine);
+
+inline void writeContent(ValueFrame& frame)
+{
+    if (frame.info().is(VYR_EXER_USE_QNAME)) return callVariant(frame, VYR_EXER_VARIANT_QNAME);
+    frame.type.write(&frame);
+}
+
+inline bool mayBreakLines(const ValueFrame& frame) { return !frame.encoder.out.isCompact() && !frame.stands(inMixedContent); }
+
+// The list that it is an item of has begun a line for it, although it has no element.
+inline bool isBareItem(const ValueFrame& frame)
+{
+    return frame.name.empty() && frame.parent && frame.parent->info().has(VYR_EXER_TAGGED_ITEMS) &&
+           !frame.info().is(VYR_EXER_UNTAGGED);
+}
+
+// Whether the bound of a string or list counts also where memory would hold more.
+inline bool checksSize(const ValueFrame& frame)
+{
+    constexpr unsigned bounded = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
+    const VyrTypeEntry& entry = *frame.type.entry;
+    return (entry.flags & (bounded | VYR_TYPE_EXTENSIBLE)) == bounded && entry.bound >= 0 && frame.encoder.isChecking();
+}
+
+// There is no markup between quotes.
+inline void checkMarkupFits(const ValueFrame& frame)
+{
+    if (frame.stands(inAttribute)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
+}
+
+// For a SEQUENCE or CHOICE with DEFAULT-FOR-EMPTY whose content came out empty.
+void writeBlankOrFail(ValueFrame& frame);
+
+// ---- start_tag.cpp ----
+
+// From behind the name up to the closing bracket, without it. Returns whether there is no content to write.
+bool writeAttributes(ValueFrame& frame);
+
+// Before an attribute's name: declares its namespace, and refuses a second one of that name.
+void beginAttribute(Encoder& encoder, const Binding& binding, std::string_view uri, std::string_view localName);
+
+// ---- emptiness.cpp ----
+
+// The value has no content.
+bool isEmpty(VyrGlobal& world, const Type& type, const std::uint8_t* at);
+
+// An UNTAGGED part adds nothing to the element that it stands in.
+bool addsNoContent(const ValueFrame& frame);
+
+// It equals its DEFAULT-FOR-EMPTY value; without one, it is empty. Of a SEQUENCE only the content counts.
+bool isDefaultForEmpty(const ValueFrame& frame);
+
+// Whether the content is left out, since it is empty or the default. Sets isBlank, and refuses what must not be empty.
+bool settleEmptiness(ValueFrame& frame);
+inline bool omitsContent(ValueFrame& frame)
+{
+    return !(frame.type.isNeverEmpty && !frame.info()->extra) && settleEmptiness(frame);
+}
+
+// The value writes nothing, and a decoder takes a single space for the same.
+bool mayBeBlank(const ValueFrame& frame);
+
+// ---- sequence.cpp ----
+
+// The embedded values and the order.
+inline std::size_t leadingComponents(const Type& sequence)
+{
+    return std::size_t{sequence.info.is(VYR_EXER_EMBED_VALUES)} + sequence.info.is(VYR_EXER_USE_ORDER);
+}
+
+void writeNextText(EmbeddedValues& embedded);
+void checkAdditions(const ValueFrame& frame);
+
+// ---- choice.cpp ----
+
+// nullptr when the selector names none.
+inline const Component* findAlternative(const Type& choice, const std::uint8_t* at)
+{
+    const std::uint64_t index = loadUnsigned(at, choice.plan->lengthWidth) - 1;
+    const bool exists = index < choice.components.size() && !choice.components[index].plan->isRemoved;
+    return exists ? &choice.components[index] : nullptr;
+}
+const Component& alternativeOf(const ValueFrame& choice);
+
+inline bool isDefaultAlternative(const Type& choice, const Component& alternative)
+{
+    return alternative.plan->number == choice.info.alternativeAt(0) + 1;
+}
+
+// Whether a type attribute may name this alternative of a union.
+bool mayIdentify(const VyrGlobal& world, const Type& choice, const Component& alternative);
+
+// ---- strings.cpp ----
+
+// The data of a string in one piece, with its length checked.
+Item dataOf(const ValueFrame& frame);
+void writeText(const ValueFrame& frame, std::string_view utf8);
+
+// ---- qname.cpp ----
+
+// In the open start tag.
+void declareQNames(const ValueFrame& frame);
+
+// ---- kept_xml.cpp ----
+
+// What a decoder did not know. holder: the last addition or alternative. The first returns whether there are elements too.
+bool writeKeptAttributes(const ValueFrame& holder);
+bool writeKeptElements(const ValueFrame& holder);
+void writeKeptAlternative(const ValueFrame& holder);
+
+// ---- open_types.cpp ----
+
+inline bool hasEncoding(const OpenTypeParts& parts) { return parts.encoding && parts.length != 0; }
+
+// A CONTAINING value whose decoded form becomes part of this document.
+bool isWrittenInline(VyrGlobal& world, const Type& containing, const std::uint8_t* at);
+
+} // namespace vyr::exer::encode

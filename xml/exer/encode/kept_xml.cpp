@@ -1,0 +1,174 @@
+// XML that a value holds as text: ANY-ATTRIBUTES (X.693 18), ANY-ELEMENT (19), and what a decoder kept of a newer version.
+#include <algorithm>
+#include <optional>
+
+#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/name_tables.hpp"
+#include "xml/text/fragment_check.hpp"
+#include "xml/text/markup.hpp"
+#include "xml/text/xml_name.hpp"
+
+namespace vyr::exer::encode {
+namespace {
+
+// ---- Attributes ----
+
+struct AttributeText
+{
+    std::string_view uri, localName;
+    std::string_view value; // with its quotes
+};
+
+void skipSpace(std::string_view& text) { text.remove_prefix(std::min(text.find_first_not_of(xmlSpaces), text.size())); }
+
+std::string_view takeWord(std::string_view& text, std::string_view ends)
+{
+    skipSpace(text);
+    const std::string_view word = text.substr(0, text.find_first_of(ends));
+    text.remove_prefix(word.size());
+    skipSpace(text);
+    return word;
+}
+
+// [uri] name = "value". A URI may hold "=" but no space, so the name is found from the value's opening quote backwards.
+std::optional<AttributeText> splitAttribute(std::string_view text)
+{
+    text = text.substr(0, text.find_last_not_of(xmlSpaces) + 1);
+    if (text.size() < 2 || (text.back() != '"' && text.back() != '\'')) return std::nullopt;
+    const std::size_t opening = text.rfind(text.back(), text.size() - 2);
+    if (opening == text.npos) return std::nullopt;
+
+    std::string_view names = text.substr(0, opening);
+    names = names.substr(0, names.find_last_not_of(xmlSpaces) + 1);
+    if (!names.ends_with('=')) return std::nullopt;
+    names.remove_suffix(1);
+    const std::string_view first = takeWord(names, xmlSpaces), second = takeWord(names, xmlSpaces);
+    const AttributeText parts{second.empty() ? std::string_view{} : first, second.empty() ? first : second,
+                              text.substr(opening)};
+    const bool hasOneValue =
+        parts.localName.find('=') == text.npos && parts.uri.find('"') == text.npos && parts.uri.find("='") == text.npos;
+    return !first.empty() && names.empty() && hasOneValue ? std::optional{parts} : std::nullopt;
+}
+
+// XML 1.0 3.1, AttValue.
+bool isAttributeValue(std::string_view value)
+{
+    for (std::size_t at = value.find('&'); at != value.npos; at = value.find('&', at + 1)) {
+        const std::size_t end = value.find_first_of(";& \t\r\n", at + 1);
+        if (end == value.npos || end == at + 1 || value[end] != ';') return false;
+    }
+    return value.find('<') == value.npos && hasOnlyXmlOctets(value);
+}
+
+// ---- Elements ----
+
+void checkElement(const Encoder& encoder, std::string_view text)
+{
+    if (!isWellFormedXml(text, Fragment::onlyElement)) encoder.failWith(Row::exerAnyElementFormat, text);
+    constexpr std::string_view nameEnds = " \t\r\n/>";
+    const std::string_view name = text.substr(1, text.find_first_of(nameEnds) - 1);
+    const std::size_t colon = name.find(':');
+    if (colon != name.npos) {
+        const std::string_view prefix = name.substr(0, colon);
+        const bool isReserved =
+            prefix.size() > 3 && (prefix[0] | 0x20) == 'x' && (prefix[1] | 0x20) == 'm' && (prefix[2] | 0x20) == 'l';
+        if (isReserved || checkXmlName(prefix, Colon::never)) encoder.failWith(Row::exerWrongPrefix, prefix);
+    }
+    const std::string_view localName = name.substr(colon + 1);
+    if (checkXmlName(localName, Colon::never)) encoder.failWith(Row::exerWrongUnprefixedName, localName);
+
+    if (const std::size_t last = text.rfind('<'); last != 0) {
+        const std::string_view endTag = text.substr(last + 2);
+        if (endTag.substr(0, endTag.find_first_of(nameEnds)) != name) encoder.failWith(Row::exerAnyElementFormat, text);
+    }
+}
+
+// ---- Unknown extensions: the second component of their holder has the texts ----
+
+ValueFrame textsOf(const ValueFrame& holder)
+{
+    if (holder.type.components.size() < 2) holder.encoder.fail(Row::notImplementedYet);
+    const Component& texts = holder.type.components[1];
+    return {holder, *texts.type, holder.at + texts.plan->offset, holder.context};
+}
+
+template <class Use>
+void forKeptTexts(const ValueFrame& holder, Use use)
+{
+    const ValueFrame list = textsOf(holder);
+    const Elements elements{list.value()};
+    if (elements.missing()) holder.encoder.fail(Row::nullInInput);
+    for (auto element = elements.begin(); element != elements.end(); ++element) {
+        ValueFrame frame{list, *list.type.element, element.place(), holder.context};
+        frame.item = dataOf(frame);
+        use(frame, frame.item.text().starts_with('<'));
+    }
+}
+
+} // namespace
+
+bool writeKeptAttributes(const ValueFrame& holder)
+{
+    bool hasElements = false;
+    forKeptTexts(holder, [&](ValueFrame& frame, bool isElement) {
+        hasElements |= isElement;
+        if (!isElement) callVariant(frame, VYR_EXER_VARIANT_ANY_ATTRIBUTE);
+    });
+    return hasElements;
+}
+
+bool writeKeptElements(const ValueFrame& holder)
+{
+    XmlWriter& out = holder.encoder.out;
+    bool hasElements = false;
+    out.indent += 2;
+    forKeptTexts(holder, [&](ValueFrame& frame, bool isElement) {
+        if (!isElement) return;
+        hasElements = true;
+        if (mayBreakLines(holder)) out.newLine();
+        callVariant(frame, VYR_EXER_VARIANT_ANY_ELEMENT);
+        if (holder.embedded) writeNextText(*holder.embedded);
+    });
+    out.indent -= 2;
+    return hasElements;
+}
+
+void writeKeptAlternative(const ValueFrame& holder)
+{
+    ValueFrame text = textsOf(holder);
+    text.item = dataOf(text);
+    callVariant(text, VYR_EXER_VARIANT_ANY_ELEMENT);
+}
+
+} // namespace vyr::exer::encode
+
+using namespace vyr;
+using namespace vyr::exer;
+using namespace vyr::exer::encode;
+
+void _vyr_eex_anyattr_nlltrm_char(VyrExerEncFrame* frame)
+{
+    Encoder& encoder = frame->encoder;
+    const auto attribute = splitAttribute(frame->item.text());
+    if (!attribute || !isAttributeValue(attribute->value)) encoder.failWith(Row::exerAnyAttributeFormat, frame->item.text());
+    const auto& [uri, localName, value] = *attribute;
+
+    const Info list = frame->stands(isAnyAttribute) ? frame->parent->info() : Info{};
+    const VyrExerRestriction* const restriction = list.restriction();
+    if (!allows(restriction, uri)) encoder.failWith(Row::exerInvalidUri, uri);
+    if (checkXmlName(localName, Colon::never) || (uri.empty() && localName == "xmlns"))
+        encoder.failWith(Row::exerWrongUnprefixedName, localName);
+    if (uri == xmlnsNamespace || (restriction && restriction->flags & VYR_EXER_EXCEPT && !isValidUri(uri)))
+        encoder.failWith(Row::exerWrongUri, uri);
+
+    const bool mayUseTable = !list.has(VYR_EXER_FRESH_PREFIXES) && !frame->info().has(VYR_EXER_FRESH_PREFIXES);
+    beginAttribute(encoder, uri.empty() ? Binding{} : encoder.namespaces.ofUri(uri, mayUseTable), uri, localName);
+    encoder.out.put(value);
+}
+
+void _vyr_eex_anyel_nlltrm_char(VyrExerEncFrame* frame)
+{
+    checkMarkupFits(*frame);
+    checkElement(frame->encoder, frame->item.text());
+    frame->encoder.out.put(frame->item.text());
+}

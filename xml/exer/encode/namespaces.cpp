@@ -1,0 +1,199 @@
+#include "xml/exer/encode/namespaces.hpp"
+
+#include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
+#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/name_tables.hpp"
+#include "xml/text/char_text.hpp"
+#include "xml/text/number_text.hpp"
+
+namespace vyr::exer::encode {
+
+std::size_t Prefix::length() const
+{
+    if (!text) return 0;
+    return std::strlen(text) + (number == noNumber ? 0 : IntegerText{number}.text().size()) + 1;
+}
+
+void putPrefix(XmlWriter& out, Prefix prefix)
+{
+    out.put(std::string_view{prefix.text});
+    if (prefix.number != Prefix::noNumber) writeInteger(out, prefix.number);
+}
+
+// ---- What the root element declares ----
+
+// Walks a value as the encoder will, but passes over whatever is wrong with it: the encoder reports that with its path.
+class Namespaces::Marker
+{
+public:
+    Marker(Namespaces& namespaces, const Types& types) : namespaces_{namespaces}, world_{namespaces.world_}, types_{types} {}
+
+    void markValue(const Type& type, const std::uint8_t* at, bool inAttribute)
+    {
+        inAttribute = inAttribute || type.info.is(VYR_EXER_ATTRIBUTE);
+        if (inAttribute || type.info->nsIndex != namespaces_.default_) mark(type.info->nsIndex);
+        const Value value{world_, *type.entry, at};
+        switch (type.plan->family) {
+            case Family::structure: return markComponents(type, at, inAttribute);
+            case Family::choice: return markAlternative(type, at, inAttribute);
+            case Family::setOf:
+            case Family::sequenceOf: return markElements(*type.element, Elements{value}, inAttribute);
+            case Family::openType:
+                if (const OpenTypeParts parts = openTypeParts(value); !hasEncoding(parts))
+                    markPdu(value, parts.pdu, parts.decoded);
+                return;
+            case Family::containing:
+                if (isWrittenInline(world_, type, at))
+                    markPdu(value, type.entry->lenWidth, loadPointer(at + type.components[1].plan->offset));
+                return;
+            default: return;
+        }
+    }
+
+private:
+    void mark(std::uint16_t index)
+    {
+        if (index < namespaces_.entries_.size()) namespaces_.setDeclared(index);
+    }
+
+    void markPlace(const Type& type, const std::uint8_t* place, bool inAttribute)
+    {
+        if (!type.usesNamespaces || !place) return;
+        if (const Value value = valueIn(world_, *type.entry, place)) markValue(type, value.at, inAttribute);
+    }
+
+    void markComponents(const Type& type, const std::uint8_t* at, bool inAttribute)
+    {
+        for (std::size_t i = leadingComponents(type); i < type.components.size(); ++i) {
+            const Component& component = type.components[i];
+            if (!component.isSent(at)) {
+                if (i == type.info.nilIndex()) mark(namespaces_.table_.controlNs);
+            } else if (i != type.info.anyAttributesIndex()) {
+                markPlace(*component.type, at + component.plan->offset, inAttribute);
+            }
+        }
+    }
+
+    void markAlternative(const Type& type, const std::uint8_t* at, bool inAttribute)
+    {
+        const Component* const alternative = findAlternative(type, at);
+        if (!alternative) return;
+        const bool mayNameType =
+            type.info.is(VYR_EXER_USE_TYPE) || (type.info.is(VYR_EXER_USE_UNION) && mayIdentify(world_, type, *alternative));
+        if (mayNameType && !isDefaultAlternative(type, *alternative)) mark(namespaces_.table_.controlNs);
+        markPlace(*alternative->type, at + alternative->plan->offset, inAttribute);
+    }
+
+    void markElements(const Type& element, const Elements& elements, bool inAttribute)
+    {
+        if (!element.usesNamespaces) return;
+        for (auto item = elements.begin(); item != elements.end(); ++item) markPlace(element, item.place(), inAttribute);
+    }
+
+    void markPdu(const Value& holder, int pdu, const std::uint8_t* decoded)
+    {
+        if (const VyrTypeEntry* const entry = findContentsPdu(world_, *world_.walkTable, pdu))
+            markPlace(types_.ofPdu(*entry, pdu), holder.mapped(decoded, placeSize(*entry)), false);
+    }
+
+    Namespaces& namespaces_;
+    VyrGlobal& world_;
+    const Types& types_;
+};
+
+Namespaces::Namespaces(VyrGlobal& world, XmlWriter& out)
+    : world_{world}, out_{out}, table_{*exerTableOf(world)}, entries_{namespacesOf(world)}, inScope_{world}
+{
+}
+
+void Namespaces::setDeclared(std::size_t index, bool isSet)
+{
+    const unsigned bit = 1u << index % 8;
+    declared_[index / 8] = static_cast<std::uint8_t>(isSet ? declared_[index / 8] | bit : declared_[index / 8] & ~bit);
+}
+
+void Namespaces::chooseForRoot(const Types& types, const Type& root, const std::uint8_t* at, bool declaresAll)
+{
+    if (entries_.empty()) return;
+    rootIsDue_ = true;
+    if (entries_.size() > 8 * sizeof few_) declared_ = callBlock(world_, entries_.size() / 8 + 1);
+
+    const std::uint16_t own = root.info->nsIndex;
+    defaultComesFirst_ = !world_.block->defaultNamespace &&
+                         (table_.flags & (VYR_EXER_NAMESPACE_MODE | VYR_EXER_NO_ROOT_DEFAULT)) == VYR_EXER_DEFAULT_ALLOWED &&
+                         own < entries_.size() && !(entries_[own].flags & (VYR_EXER_NS_CHOSEN | VYR_EXER_NS_UNDECLARED));
+    if (defaultComesFirst_) default_ = own;
+    if (!declaresAll) {
+        Marker{*this, types}.markValue(root, at, false);
+        if (table_.controlNs < entries_.size() && entries_[table_.controlNs].flags & VYR_EXER_NS_RARE)
+            setDeclared(table_.controlNs, false);
+        if (table_.rootNs < entries_.size()) setDeclared(table_.rootNs);
+    }
+
+    for (std::uint16_t i = 0; i < entries_.size(); ++i) {
+        const VyrExerNamespace& entry = entries_[i];
+        const bool isWanted = declaresAll ? !(entry.flags & VYR_EXER_NS_RARE) && i != default_ : isDeclared(i);
+        const bool isPossible = !(entry.flags & VYR_EXER_NS_UNDECLARED) && (entry.prefix || default_ == none);
+        setDeclared(i, isWanted && isPossible);
+        if (isDeclared(i) && !entry.prefix) default_ = i;
+    }
+}
+
+void Namespaces::declareOnRoot()
+{
+    rootIsDue_ = false;
+    if (defaultComesFirst_) putDeclaration({}, entries_[default_].name);
+    for (std::size_t i = 0; i < entries_.size(); ++i)
+        if (isDeclared(i)) putDeclaration({entries_[i].prefix}, entries_[i].name);
+}
+
+// ---- Prefixes ----
+
+Binding Namespaces::bind(std::uint16_t index)
+{
+    const VyrExerNamespace& entry = entries_[index];
+    const bool isBound = entry.flags & VYR_EXER_NS_UNDECLARED || (entry.prefix && isDeclared(index));
+    return isBound ? Binding{{entry.prefix}} : bindHere(entry.name, entry.prefix);
+}
+
+Binding Namespaces::ofUri(std::string_view uri, bool mayUseTable)
+{
+    if (uri == xmlNamespace) return {{"xml"}};
+    const std::uint16_t index = mayUseTable ? findNamespace(entries_, uri) : none;
+    if (index == none) return bindHere(uri, nullptr);
+    const VyrExerNamespace& entry = entries_[index];
+    if (entry.prefix && isDeclared(index)) return {{entry.prefix}};
+    return bindHere(uri, entry.flags & VYR_EXER_NS_RARE ? nullptr : entry.prefix);
+}
+
+Binding Namespaces::bindHere(std::string_view uri, const char* prefix)
+{
+    const std::uint32_t position = inScope_.find(uri);
+    if (position != NameStack::notFound) return {prefixAt(position)};
+    inScope_.push({.uri = uri, .prefix = prefix});
+    return {prefixAt(depth() - 1), true};
+}
+
+Prefix Namespaces::prefixAt(std::uint32_t position) const
+{
+    if (const char* const own = inScope_[position].prefix) return {own};
+    const char* const base = world_.block->basePrefix[0] ? world_.block->basePrefix : table_.basePrefix;
+    return {base && *base ? base : "ns", position};
+}
+
+void Namespaces::declareNewest() { putDeclaration(prefixAt(depth() - 1), inScope_[depth() - 1].uri); }
+
+void Namespaces::putDeclaration(Prefix prefix, std::string_view uri)
+{
+    out_.put(" xmlns");
+    if (prefix) {
+        out_.put(':');
+        putPrefix(out_, prefix);
+    }
+    out_.put("=\"");
+    writeCharacters(out_, asOctets(uri), true, {.escapesQuote = true, .isAttribute = true});
+    out_.put('"');
+}
+
+} // namespace vyr::exer::encode

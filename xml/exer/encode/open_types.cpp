@@ -1,0 +1,129 @@
+// Values that hold an encoding or another PDU: open types, ANY, CONTAINING.
+#include <algorithm>
+
+#include "coder/encode/contained.hpp"
+#include "xml/exer/encode/encoder.hpp"
+#include "xml/text/fragment_check.hpp"
+
+namespace vyr::exer::encode {
+namespace {
+
+void writeStored(ValueFrame& frame)
+{
+    const std::string_view text = frame.item.text();
+    if (frame.encoder.has(VYR_CHECK_STORED_XML) && !isWellFormedXml(text, Fragment::anyMarkup))
+        return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
+    checkMarkupFits(frame);
+    frame.encoder.out.put(text);
+}
+
+// Returns how many of the octets written are line breaks and indentation around the element.
+std::size_t writePdu(ValueFrame& holder, int pdu, const std::uint8_t* decoded)
+{
+    Encoder& encoder = holder.encoder;
+    const VyrTypeEntry* const entry = findContentsPdu(encoder.world, *encoder.world.walkTable, pdu);
+    if (!entry) encoder.fail(Row::badPduNumber, pdu);
+    const Type& type = encoder.types.ofPdu(*entry, pdu);
+    Frame part{encoder.world, VYR_FRAME_PDU};
+    part.enter(nullptr, pdu, *entry);
+    ValueFrame frame{holder, type, holder.value().mapped(decoded, placeSize(*entry)),
+                     holder.context & (inAttribute | inMixedContent)};
+    frame.embedded = holder.embedded;
+
+    if (holder.type.isDeferred && !holder.name.empty()) {
+        frame.name = holder.name;
+        frame.nsIndex = holder.nsIndex;
+        holder.hasChildElements = writeElement(frame, false);
+        return 0;
+    }
+    if (!type.info.is(VYR_EXER_UNTAGGED) || holder.type.plan->family == Family::openType) frame.name = rootName(type);
+    const bool startsLine = mayBreakLines(holder) && (holder.type.plan->family == Family::containing || !isBareItem(holder));
+    const bool endsLine = startsLine && !holder.info().is(VYR_EXER_UNTAGGED);
+    holder.hasChildElements = writeElement(frame, startsLine);
+    if (endsLine) encoder.out.newLine();
+    const std::size_t indent = encoder.out.indent;
+    return (startsLine && holder.hasChildElements ? indent + 3 : 0) + (endsLine ? indent + 1 : 0);
+}
+
+bool hasDecodedOnly(VyrGlobal& world, const Type& containing, const std::uint8_t* at)
+{
+    if (containing.components.size() < 2 || !loadPointer(at + containing.components[1].plan->offset)) return false;
+    const Component& encoded = containing.components.front();
+    const Value string{world, *encoded.type->entry, at + encoded.plan->offset};
+    return string.length() == 0 || !loadPointer(string.at + string.type.dataOffset);
+}
+
+// The size of the string still bounds what would be in it.
+void writeInline(ValueFrame& frame, const ValueFrame& string)
+{
+    XmlWriter& out = frame.encoder.out;
+    const std::size_t before = out.written();
+    const std::size_t layout =
+        writePdu(frame, frame.type.entry->lenWidth, loadPointer(frame.at + frame.type.components[1].plan->offset));
+    const std::uint64_t octets = out.written() - before - std::min(layout, out.written() - before);
+    const std::uint64_t length = string.type.plan->unit == Unit::bit ? 8 * octets : octets;
+    if (checksSize(string) && length > static_cast<std::uint64_t>(string.type.entry->bound))
+        frame.encoder.fail(Row::sizeExceeded, length);
+}
+
+// The string holds the contents in their own rules. Its default is an encoding only when it has no decoded form.
+bool isDefaultEncoding(const ValueFrame& frame, const ValueFrame& string)
+{
+    const auto* const given = static_cast<const std::uint8_t*>(frame.info().extra().defaultForEmpty);
+    if (!given || loadPointer(given + frame.type.components[1].plan->offset)) return false;
+    const Piece piece =
+        onlyPiece({frame.encoder.world, *string.type.entry, given + frame.type.components[0].plan->offset}, Form::pointer);
+    return piece.units == string.item.count &&
+           std::equal(piece.data, piece.data + octetsOf(string.type.plan->unit, piece.units), string.item.data);
+}
+
+} // namespace
+
+bool isWrittenInline(VyrGlobal& world, const Type& containing, const std::uint8_t* at)
+{
+    return containing.entry->bound < 0 && hasDecodedOnly(world, containing, at);
+}
+
+} // namespace vyr::exer::encode
+
+using namespace vyr;
+using namespace vyr::exer::encode;
+
+void _vyr_eex_opentype(VyrExerEncFrame* frame)
+{
+    const Encoder& encoder = frame->encoder;
+    const OpenTypeParts parts = openTypeParts(frame->value());
+    if (hasEncoding(parts)) {
+        frame->item = {heldData(frame->value(), parts.encoding, parts.length).data, parts.length};
+        if (!frame->item.data) encoder.fail(Row::nullInInput);
+        return frame->info().is(VYR_EXER_BASE64) ? callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE) : writeStored(*frame);
+    }
+    if (!parts.decoded) {
+        if (!frame->name.empty()) encoder.fail(Row::emptyOpenType);
+        return;
+    }
+    const bool isAutomatic = encoder.has(AUTOMATIC_ENCDEC) || (frame->type.isDeferred && encoder.has(IGNORE_DEFER_DECODING));
+    if (parts.pdu == 0) encoder.fail(isAutomatic ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
+    if (!isAutomatic) encoder.fail(Row::decodedWithoutAutomatic);
+    writePdu(*frame, parts.pdu, parts.decoded);
+}
+
+void _vyr_eex_unbnd_any(VyrExerEncFrame* frame)
+{
+    frame->item = dataOf(*frame);
+    writeStored(*frame);
+}
+
+void _vyr_eex_containing(VyrExerEncFrame* frame)
+{
+    VyrGlobal& world = frame->encoder.world;
+    const exer::encode::Component& encoded = frame->type.components.front();
+    ValueFrame string{*frame, *encoded.type, frame->at + encoded.plan->offset, frame->context & (inAttribute | inList)};
+    if (!hasDecodedOnly(world, frame->type, frame->at)) return static_cast<void>(writeElement(string, false));
+    if (frame->type.entry->bound < 0) return writeInline(*frame, string);
+
+    const ContainedEncoding contents{frame->value()};
+    string.context |= hasOwnData;
+    string.item = {contents.data(), static_cast<std::size_t>(contents.length())};
+    if (!isDefaultEncoding(*frame, string)) writeContent(string);
+}

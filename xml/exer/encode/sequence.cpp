@@ -1,0 +1,247 @@
+// The content of SET and SEQUENCE, with EMBED-VALUES (X.693 25), USE-NIL (33) and USE-ORDER (35).
+#include <algorithm>
+#include <optional>
+
+#include "core/base/undo.hpp"
+#include "xml/exer/encode/encoder.hpp"
+
+namespace vyr::exer::encode {
+
+// A list among the components that is read while the others are written.
+class LeadingList
+{
+public:
+    LeadingList(const ValueFrame& whole, std::size_t index)
+        : path_{whole.encoder.world.frames},
+          component_{whole.type.components[index]},
+          list_{whole, *component_.type, whole.at + component_.plan->offset, 0},
+          elements_{list_.value()},
+          next_{elements_.begin()}
+    {
+        if (elements_.missing()) fail(Row::nullInInput);
+    }
+    LeadingList(const LeadingList&) = delete;
+
+    bool atEnd() const { return next_ == elements_.end(); }
+    std::uint64_t taken() const { return taken_; }
+    std::uint64_t count() const { return elements_.count(); }
+
+    // Hands the next element to use. Messages name the list, wherever the walk stands.
+    template <class Use>
+    auto take(unsigned context, Use&& use)
+    {
+        VyrGlobal& world = list_.encoder.world;
+        const Restore frames{world.frames, path_};
+        const Restore naming{*path_, *path_};
+        Frame part{world, VYR_FRAME_FIELD};
+        part.enter(*component_.plan);
+        Frame element{world, VYR_FRAME_ELEMENT};
+        element.enter(nullptr, static_cast<std::int64_t>(++taken_), *list_.type.element->entry);
+        ValueFrame frame{list_, *list_.type.element, next_.place(), context};
+        ++next_;
+        return use(frame);
+    }
+
+    [[noreturn]] void fail(Row row, Detail detail = {}) const
+    {
+        VyrGlobal& world = list_.encoder.world;
+        const Restore frames{world.frames, path_};
+        Frame part{world, VYR_FRAME_FIELD};
+        part.enter(*component_.plan);
+        raise(world, row, detail);
+    }
+
+private:
+    VyrFrame* const path_; // of the SEQUENCE
+    const Component& component_;
+    const ValueFrame list_;
+    const Elements elements_;
+    Elements::Iterator next_;
+    std::uint64_t taken_ = 0;
+};
+
+class EmbeddedValues : public LeadingList
+{
+public:
+    explicit EmbeddedValues(const ValueFrame& whole) : LeadingList{whole, 0} {}
+};
+
+class ComponentOrder : public LeadingList
+{
+public:
+    explicit ComponentOrder(const ValueFrame& whole)
+        : LeadingList{whole, whole.info().orderIndex()}, values_{whole.info().orderValues()}
+    {
+    }
+
+    // The index of the next component of ordered; count or more when the value names none.
+    std::uint64_t next(const Type& ordered)
+    {
+        const std::uint64_t value = take(0, [](const ValueFrame& frame) { return frame.value().length(); });
+        if (!values_) return std::min<std::uint64_t>(value, UINT32_MAX) + leadingComponents(ordered);
+        const std::span<const std::uint32_t> values{values_->orderValues,
+                                                    std::min<std::size_t>(values_->count, ordered.components.size())};
+        const auto found = std::ranges::find(values, value);
+        return found == values.end() ? UINT64_MAX : static_cast<std::uint64_t>(found - values.begin());
+    }
+
+private:
+    const VyrExerComponentList* const values_;
+};
+
+void writeNextText(EmbeddedValues& embedded)
+{
+    if (embedded.atEnd()) embedded.fail(Row::exerEmbeddedValuesCount, embedded.taken());
+    embedded.take(inSharedElement | isEmbeddedText, writeContent);
+}
+
+namespace {
+
+class ComponentWriter
+{
+public:
+    ComponentWriter(ValueFrame& whole, EmbeddedValues* embedded)
+        : whole_{whole},
+          part_{whole.encoder.world, VYR_FRAME_FIELD},
+          embedded_{embedded},
+          anyAttributes_{whole.info().anyAttributesIndex()}
+    {
+        const Info info = whole.info();
+        context_ = whole.context & (inAttribute | inMixedContent);
+        if (info.is(VYR_EXER_EMBED_VALUES)) context_ |= inMixedContent;
+        if (info.is(VYR_EXER_USE_NIL) || info.has(VYR_EXER_CONTENT_COMPONENT)) context_ |= inSharedElement;
+        startsLines_ = !whole.encoder.out.isCompact() && !(context_ & inMixedContent) && !info.has(VYR_EXER_CONTENT_COMPONENT);
+    }
+
+    void writeAll(ComponentOrder* order)
+    {
+        const Type& type = whole_.type;
+        if (type.info.is(VYR_EXER_USE_NIL)) {
+            if (const std::size_t nil = type.info.nilIndex(); nil < type.components.size() && isContent(nil))
+                write(nil, false, order);
+        } else if (order) {
+            writeInOrder(*order);
+        } else {
+            for (std::size_t i = leadingComponents(type); i < type.components.size(); ++i)
+                if (isContent(i)) write(i);
+        }
+    }
+
+private:
+    bool isContent(std::size_t index) const
+    {
+        const Component& component = whole_.type.components[index];
+        return component.isSent(whole_.at) && !component.type->info.is(VYR_EXER_ATTRIBUTE) && index != anyAttributes_;
+    }
+
+    void write(std::size_t index, bool isNamed = true, ComponentOrder* order = nullptr)
+    {
+        const Component& component = whole_.type.components[index];
+        part_.enter(*component.plan);
+        ValueFrame frame{whole_, *component.type, whole_.at + component.plan->offset, context_};
+        frame.embedded = embedded_;
+        frame.order = order;
+        if (isNamed && !component.type->lacksElement) frame.name = component.name;
+        whole_.hasChildElements |= component.plan->holdsUnknown ? writeKeptElements(frame) : writeElement(frame, startsLines_);
+    }
+
+    [[gnu::noinline]] void writeInOrder(ComponentOrder& order)
+    {
+        const Type& type = whole_.type;
+        const std::size_t count = type.components.size(), leading = std::min(leadingComponents(type), count);
+        std::uint8_t few[64] = {};
+        Scratch many{whole_.encoder.world};
+        std::uint8_t* const isWritten = count <= sizeof few ? few : many.extend(count);
+        const auto isOrdered = [&](std::size_t index) {
+            return index != type.info.orderIndex() && !(index == 0 && type.info.is(VYR_EXER_EMBED_VALUES)) &&
+                   !type.components[index].plan->holdsUnknown;
+        };
+
+        for (std::size_t steps = count - leading; steps > 0 && !order.atEnd(); --steps) {
+            const auto index = static_cast<std::size_t>(std::min<std::uint64_t>(order.next(type), count));
+            if (index == count || !isOrdered(index)) order.fail(Row::exerOrderUnknownField);
+            if (isWritten[index])
+                order.fail(Row::exerOrderDuplicate,
+                           fieldName(*whole_.encoder.world.walkTable, *type.components[index].plan->field));
+            if (!isContent(index))
+                steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
+            isWritten[index] = true;
+            write(index);
+        }
+        for (std::size_t i = 0; i < count; ++i) {
+            if (isWritten[i] || !isContent(i)) continue;
+            if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
+            if (type.components[i].plan->holdsUnknown) write(i); // no enumerator names what a decoder kept
+        }
+    }
+
+    ValueFrame& whole_;
+    Frame part_;
+    EmbeddedValues* const embedded_;
+    const std::size_t anyAttributes_;
+    unsigned context_;
+    bool startsLines_;
+};
+
+[[gnu::noinline]] void writeWithLeadingLists(ValueFrame& frame)
+{
+    const std::size_t before = frame.encoder.out.written();
+    std::optional<EmbeddedValues> embedded;
+    std::optional<ComponentOrder> order;
+    if (frame.info().is(VYR_EXER_EMBED_VALUES)) writeNextText(embedded.emplace(frame));
+    if (frame.info().is(VYR_EXER_USE_ORDER)) order.emplace(frame);
+
+    ComponentWriter{frame, embedded ? &*embedded : frame.embedded}.writeAll(order ? &*order : frame.order);
+
+    if (frame.info().extra().defaultForEmpty && frame.encoder.out.written() == before) writeBlankOrFail(frame);
+    if (order && !order->atEnd()) order->fail(Row::exerOrderCount, order->count());
+    if (embedded && !embedded->atEnd()) embedded->fail(Row::exerEmbeddedValuesCount, embedded->count());
+}
+
+} // namespace
+
+// X.680 25.15: an addition may be present only when the mandatory ones before it are, those of its own group included.
+void checkAdditions(const ValueFrame& frame)
+{
+    const std::span<const Component> components = frame.type.components;
+    const auto marksOf = [components](std::size_t i) {
+        return components[i].plan->field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP);
+    };
+    const ComponentPlan* missing = nullptr;
+    for (std::size_t first = 0, end; first < components.size(); first = end) {
+        end = first + 1;
+        if (marksOf(first) == 0) continue;
+        const bool isGroup = marksOf(first) & VYR_FIELD_GROUP;
+        while (isGroup && end < components.size() && marksOf(end) == marksOf(first)) ++end;
+
+        bool isAnyPresent = false;
+        for (const Component& component : components.subspan(first, end - first)) {
+            isAnyPresent |= component.isSent(frame.at);
+            if (!missing && !component.isSent(frame.at) && !mayBeLeftOut(*component.plan->field)) missing = component.plan;
+        }
+        if (!isAnyPresent || !missing) continue;
+        VyrFrame& path = *frame.encoder.world.frames;
+        path.field = missing->field;
+        path.number = static_cast<std::int32_t>(missing->number);
+        frame.encoder.fail(missing->number > first ? Row::groupFieldMissing : Row::mandatoryExtensionMissing, missing->number);
+    }
+}
+
+} // namespace vyr::exer::encode
+
+using namespace vyr::exer::encode;
+
+void _vyr_eex_seq(VyrExerEncFrame* frame)
+{
+    const vyr::exer::Info info = frame->info();
+    if (info.is(VYR_EXER_USE_QNAME)) return callVariant(*frame, VYR_EXER_VARIANT_QNAME);
+    if (frame->name.empty() && frame->type.plan->isExtensible && frame->type.entry->flags & VYR_TYPE_ADDITIONS)
+        checkAdditions(*frame);
+    if (info.is(VYR_EXER_EMBED_VALUES, VYR_EXER_USE_ORDER) || info.extra().defaultForEmpty)
+        writeWithLeadingLists(*frame);
+    else
+        ComponentWriter{*frame, frame->embedded}.writeAll(frame->order);
+
+    if (!frame->name.empty() && frame->hasChildElements && mayBreakLines(*frame) && !info.is(VYR_EXER_EMBED_VALUES))
+        frame->encoder.out.newLine();
+}

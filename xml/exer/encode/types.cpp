@@ -1,0 +1,143 @@
+#include "xml/exer/encode/types.hpp"
+
+#include <algorithm>
+
+#include "core/table/coder_plan.hpp"
+#include "xml/exer/name_tables.hpp"
+#include "xml/text/type_names.hpp"
+
+namespace vyr::exer::encode {
+namespace {
+
+bool isNeverEmpty(const Type& type)
+{
+    const TypePlan& plan = *type.plan;
+    const auto isMandatory = [](const ComponentPlan& component) { return !component.isRemoved && !component.mayBeAbsent; };
+    switch (plan.family) {
+        case Family::structure: return std::ranges::any_of(plan.components(), isMandatory);
+        case Family::null:
+        case Family::setOf:
+        case Family::sequenceOf:
+        case Family::objectIdentifier:
+        case Family::encodedOid:
+        case Family::hugeInteger:
+        case Family::openType:
+        case Family::containing: return false;
+        case Family::any: return type.entry->kind != VYR_KIND_ANY_UNBND;
+        case Family::bitString:
+        case Family::octetString:
+        case Family::characterString: return plan.links != Links::none;
+        default: return true;
+    }
+}
+
+class Planner
+{
+public:
+    explicit Planner(PlanMaker& maker)
+        : maker_{maker},
+          table_{*exerTableOf(maker.world)},
+          types_{maker.forTypes<Type>()},
+          pdus_{maker.array<Type>(maker.table.pduCount)},
+          components_{maker.forComponents<Component>()}
+    {
+    }
+
+    const Types* plan()
+    {
+        for (const ComponentPlan& component : maker_.plan.components) describe(component);
+        for (const TypePlan& plan : maker_.plan.types) describe(types_[plan.index], plan, infoAt(plan.index));
+        for (std::size_t i = 0; i < pdus_.size(); ++i)
+            if (const std::uint16_t index = maker_.table.pduMap[i]; index < maker_.table.typeCount)
+                describe(pdus_[i], maker_.plan.types[index], infoOf(table_, i + 1));
+
+        // Types may contain themselves, so what they take from their parts spreads until nothing changes.
+        for (bool changed = true; changed;) changed = inheritAll(types_);
+        inheritAll(pdus_);
+        return &(maker_.array<Types>(1).front() = {&maker_.plan, types_, pdus_});
+    }
+
+private:
+    Info infoAt(std::size_t index) const { return index < maker_.table.typeCount ? infoOf(table_, index) : Info{}; }
+
+    std::string_view nameOf(const TypePlan& plan, Info info) const
+    {
+        return viewOf(info.has(VYR_EXER_OWN_NAME) && info->name ? info->name : ownOrXmlTypeName(maker_.world, *plan.entry));
+    }
+
+    void describe(const ComponentPlan& component)
+    {
+        const Info info = infoAt(component.type->index);
+        const bool hasIdentifier = !component.name.empty() && !info.has(VYR_EXER_OWN_NAME);
+        components_[maker_.plan.indexOf(component)] = {&component, &types_[component.type->index],
+                                                       hasIdentifier ? component.name : nameOf(*component.type, info)};
+    }
+
+    void describe(Type& type, const TypePlan& plan, Info info)
+    {
+        const VyrTypeEntry& entry = *plan.entry;
+        const VyrRoutine routine = maker_.world.block->exerEncKinds[std::min<std::uint32_t>(entry.kind, VYR_KIND_SKIPPED)];
+        type = {.plan = &plan, .entry = &entry, .info = info, .write = reinterpret_cast<Routine>(routine)};
+        if (plan.componentCount != 0)
+            type.components = components_.subspan(maker_.plan.indexOf(*plan.firstComponent), plan.componentCount);
+        if (kindInfo(entry).isList()) {
+            type.element = &types_[plan.element->index];
+            if (entry.subKind != 0) type.itemName = viewOf(fieldName(maker_.table, maker_.table.fields[entry.subKind - 1]));
+        }
+        type.name = nameOf(plan, info);
+        type.isNeverEmpty = isNeverEmpty(type);
+        type.lacksElement = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT);
+        type.isDeferred = plan.family == Family::openType && entry.kind != VYR_KIND_OPEN_TYPE;
+        type.hasNameAttribute = typeAttribute(maker_.world, entry, TypeAttribute::elementName).has_value();
+        type.holdsQNames = info.is(VYR_EXER_USE_QNAME);
+        type.usesNamespaces = info->nsIndex < table_.nsCount || info.is(VYR_EXER_USE_NIL) || namesByType(type) ||
+                              plan.family == Family::openType || plan.family == Family::containing;
+
+        for (std::uint32_t i = 0; plan.family == Family::structure && i < plan.componentCount; ++i) {
+            const ComponentPlan& component = plan.components()[i];
+            if (infoAt(component.type->index).is(VYR_EXER_ATTRIBUTE) || component.holdsUnknown || i == info.nilIndex() ||
+                i == info.anyAttributesIndex())
+                type.startTagEnd = i + 1;
+        }
+    }
+
+    // Whether anything changed.
+    static bool inheritAll(std::span<Type> types)
+    {
+        bool changed = false;
+        for (std::size_t i = types.size(); i-- > 0;) {
+            Type& type = types[i];
+            const std::pair before{type.usesNamespaces, type.holdsQNames};
+            inherit(type);
+            changed |= before != std::pair{type.usesNamespaces, type.holdsQNames};
+        }
+        return changed;
+    }
+
+    static void inherit(Type& type)
+    {
+        if (const Type* const element = type.element) {
+            const bool isText = type.info.is(VYR_EXER_LIST) || type.info.has(VYR_EXER_HOLDS_QNAMES);
+            type.usesNamespaces |= element->usesNamespaces;
+            type.holdsQNames |= element->holdsQNames && isText;
+        }
+        for (std::size_t i = 0; i < type.components.size(); ++i) {
+            const Type& part = *type.components[i].type;
+            type.usesNamespaces |= part.usesNamespaces;
+            type.holdsQNames |= part.holdsQNames && (namesByType(type) || isInParentsElement(type, i));
+        }
+    }
+
+    PlanMaker& maker_;
+    const VyrExerTable& table_;
+    const std::span<Type> types_, pdus_;
+    const std::span<Component> components_;
+};
+
+const Types* makeTypes(PlanMaker& maker) { return Planner{maker}.plan(); }
+
+} // namespace
+
+const Types& typesOf(VyrGlobal& world) { return *coderPlan<makeTypes>(world, PlanSlot::exerEncoder); }
+
+} // namespace vyr::exer::encode

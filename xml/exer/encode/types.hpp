@@ -1,0 +1,75 @@
+// The E-XER encoder's part of the plan: each type with its record of the E-XER table, its routine, and what follows from both.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "core/table/plan.hpp"
+#include "vyr/exer_encoder.h"
+#include "xml/exer/type_info.hpp"
+
+namespace vyr::exer::encode {
+
+using Routine = void (*)(VyrExerEncFrame*);
+
+struct Type;
+
+struct Component
+{
+    bool isSent(const std::uint8_t* value) const { return !plan->isRemoved && plan->isPresent(value); }
+
+    const ComponentPlan* plan;
+    const Type* type;
+    std::string_view name; // of its element or attribute, or in a type attribute
+};
+
+struct Type
+{
+    const TypePlan* plan;
+    const VyrTypeEntry* entry;
+    Info info;
+    Routine write; // the content
+
+    std::span<const Component> components;
+    const Type* element;
+    std::string_view name;     // of an element that no identifier names
+    std::string_view itemName; // of a list: the identifier of its items
+
+    std::uint32_t startTagEnd; // no component from here on adds to the start tag
+    bool isNeverEmpty;
+    bool lacksElement;     // UNTAGGED or ANY-ELEMENT
+    bool isDeferred;       // an open type bound to a PDU: what it holds brings the tags
+    bool hasNameAttribute; // the program may name its list items
+    bool usesNamespaces;   // a value or a part of it may need a namespace of the table
+    bool holdsQNames;      // in the character data of its own element
+};
+
+struct Types
+{
+    const Type& of(const VyrTypeEntry& entry) const { return byIndex[plan->of(entry).index]; }
+
+    // A root value has the record at its PDU number.
+    const Type& ofPdu(const VyrTypeEntry& entry, int pdu) const
+    {
+        return of(entry).plan->index == static_cast<std::uint32_t>(pdu) ? of(entry) : byPdu[static_cast<std::size_t>(pdu - 1)];
+    }
+
+    const Plan* plan;
+    std::span<const Type> byIndex, byPdu;
+};
+
+const Types& typesOf(VyrGlobal& world);
+
+// The component that a SEQUENCE writes without an element, because it is UNTAGGED or that of USE-NIL.
+inline bool isInParentsElement(const Type& sequence, std::size_t index)
+{
+    const Info info = sequence.components[index].type->info;
+    return !info.is(VYR_EXER_ATTRIBUTE) && (info.is(VYR_EXER_UNTAGGED) || index == sequence.info.nilIndex());
+}
+
+// Of the element of a PDU, which NAME need not have set.
+inline std::string_view rootName(const Type& pdu) { return pdu.info->name ? pdu.info->name : pdu.name; }
+
+inline bool namesByType(const Type& choice) { return choice.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION); }
+
+} // namespace vyr::exer::encode

@@ -1,0 +1,23 @@
+#include "coder/trace/record.hpp"
+#include "core/base/globals.hpp"
+#include "core/world/kind_tables.hpp"
+#include "vyr/exer_encoder.h"
+#include "xml/exer/encode/encode_pdu.hpp"
+
+using namespace vyr;
+
+void vyrLink_EExer(VyrGlobal* world, const VyrExerTable* table, std::uint16_t count, const std::uint32_t* kinds,
+                   const VyrRoutine* routines, std::uint16_t variantCount, const std::uint32_t* variants,
+                   const VyrRoutine* variantRoutines)
+{
+    publish(vyrTracePrinters[static_cast<int>(RulesFamily::exer)], printXerOerTrace);
+    if (!world || !world->block) return;
+    const auto filler = reinterpret_cast<VyrRoutine>(_vyr_eex_not_supported);
+    world->block->exerTable = table;
+    if (linkKindTable(*world, &VyrWorldBlock::exerEncKinds, VYR_KIND_COUNT, filler, {kinds, count}, routines) &&
+        linkKindTable(*world, &VyrWorldBlock::exerEncVariants, VYR_EXER_VARIANT_COUNT, filler, {variants, variantCount},
+                      variantRoutines))
+        world->block->exerEncode = vyrExerEncodePDU;
+}
+
+void vyrLink_Exer(VyrGlobal*) {}
