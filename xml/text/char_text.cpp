@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "core/primitives/digits.hpp"
 #include "core/primitives/utf8.hpp"
 #include "xml/text/control_names.hpp"
 #include "xml/text/octet_text.hpp"
@@ -41,7 +40,7 @@ template <class Sink>
 void putAsUtf8(Sink& sink, std::uint32_t character)
 {
     std::uint8_t octets[longestUtf8];
-    sink.put({octets, static_cast<std::size_t>(putUtf8(character, octets))});
+    sink.putFew({octets, static_cast<std::size_t>(putUtf8(character, octets))});
 }
 
 // Two digits for each significant octet.
@@ -49,9 +48,9 @@ void writeReference(XmlWriter& out, std::uint32_t character)
 {
     const std::uint8_t octets[] = {static_cast<std::uint8_t>(character >> 16), static_cast<std::uint8_t>(character >> 8),
                                    static_cast<std::uint8_t>(character)};
-    char digits[2 * sizeof octets];
-    const char* const end = putHex(digits, std::span{octets}.last(character > 0xFFFF ? 3 : character > 0xFF ? 2 : 1));
-    out.putBetween("&#x", {digits, end}, ";");
+    out.put("&#x");
+    writeHex(out, std::span{octets}.last(character > 0xFFFF ? 3 : character > 0xFF ? 2 : 1));
+    out.put(';');
 }
 
 void writeControl(XmlWriter& out, std::uint8_t character, const CharacterStyle& style)

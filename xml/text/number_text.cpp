@@ -129,7 +129,7 @@ void writeBinaryReal(XmlWriter& out, double number, int width, RealForm form)
     if (number == 0) return out.put('0');
     if (special != VYR_REAL_ORDINARY) return writeSpecial(out, special, form);
 
-    std::array<char, 32> room;
+    std::array<char, 48> room;
     const std::string_view text =
         width == sizeof(float) ? exactText(static_cast<float>(number), room) : exactText(number, room);
     if (form == RealForm::modified && number > 1E-8 && number < 1E10) return out.put(text);

@@ -39,7 +39,7 @@ template <std::integral Number>
 void writeInteger(XmlWriter& out, Number number)
 {
     if (!out.hasReserve()) [[unlikely]]
-        return out.put(IntegerText{number}.text());
+        return out.putFew(asOctets(IntegerText{number}.text()));
     char* const at = reinterpret_cast<char*>(out.cursor());
     out.take(static_cast<std::size_t>(std::to_chars(at, at + IntegerText::longest, number).ptr - at));
 }

@@ -33,7 +33,7 @@ class Base64Stream
 public:
     explicit Base64Stream(XmlWriter& out) : out_{out} {}
 
-    void put(std::span<const std::uint8_t> octets)
+    void putFew(std::span<const std::uint8_t> octets)
     {
         for (const std::uint8_t octet : octets) {
             waiting_[count_++] = octet;

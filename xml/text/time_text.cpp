@@ -19,7 +19,7 @@ StructText textOf(XmlWriter& out, const VyrTimeStruct& time, TimeType type)
 StructText writeTime(XmlWriter& out, const VyrTimeStruct& time, TimeType type)
 {
     const StructText text = textOf(out, time, type);
-    out.put(text.octets());
+    out.putFew(text.octets());
     return text;
 }
 
@@ -40,8 +40,8 @@ void writeTimeText(XmlWriter& out, std::string_view text, TimeType type)
     constexpr std::size_t upToSeconds = 14;
     time.millisec = 0;
     const StructText whole = textOf(out, time, type);
-    out.put(text.substr(0, upToSeconds));
-    out.putBetween(".", fraction, asText(whole.octets().subspan(upToSeconds)));
+    out.putBetween(text.substr(0, upToSeconds), ".", fraction);
+    out.putFew(whole.octets().subspan(upToSeconds));
 }
 
 void writeCanonicalIsoTime(XmlWriter& out, std::string_view text)

@@ -11,6 +11,8 @@ std::uint64_t XmlWriter::finishDocument()
     return finish();
 }
 
+[[gnu::noinline]] void XmlWriter::putFew(std::span<const std::uint8_t> octets) { put(octets); }
+
 void XmlWriter::repeat(char character, std::uint64_t count)
 {
     std::array<char, 32> run;

@@ -68,6 +68,9 @@ public:
         put(text);
         put(after);
     }
+
+    // put, out of line: for text in an array so small that the compiler would warn of the wide moves which put never makes there.
+    void putFew(std::span<const std::uint8_t> octets);
     void repeat(char character, std::uint64_t count);
 
     // ---- Lines ----

@@ -1,0 +1,43 @@
+// What all elements have in common: tags, lines, names and limits.
+#include "xml/xer/encode/encoder.hpp"
+
+namespace vyr::xer::encode {
+
+void Encoder::putTag(std::string_view before, const Name& name, std::string_view after)
+{
+    if (!name.text.empty()) putBetween(before, name.text, after);
+}
+
+void writeLaidOut(Element& part, Start start)
+{
+    Encoder& out = part.out;
+    const std::uint32_t outer = out.indent;
+    if (start == Start::newLine) {
+        // The stored text of a deferred value was indented as a document of its own.
+        const bool isDeferred = part.type->plan->family == Family::openType && part.type->entry().kind != VYR_KIND_OPEN_TYPE;
+        out.indent = isDeferred ? 0 : outer + 2;
+        out.newLine();
+        if (isDeferred) out.indent = outer;
+    }
+    out.isTracing ? writeTraced(part) : part.type->write(&part);
+    out.indent = outer;
+}
+
+const Name& itemName(VyrGlobal& world, const Type& type, Name& room)
+{
+    const auto attribute = typeAttribute(world, type.entry(), TypeAttribute::elementName);
+    if (!attribute) return type.name;
+    const char* const text = *attribute ? reinterpret_cast<const char*>(*attribute) : xmlTypeName(world, type.entry());
+    return text ? room = Name{text} : type.name;
+}
+
+void writeNull(Element* element) { element->writeEmpty(); }
+
+void checkLongerThanLimit(Encoder& out, const Type& type, std::uint64_t length)
+{
+    if (length > type.room || !out.has(NOCONSTRAIN)) raise(out.world(), Row::sizeExceeded, length);
+}
+
+} // namespace vyr::xer::encode
+
+void _vyr_ex_not_supported(VyrXerEncFrame* frame) { raise(frame->out.world(), vyr::Row::notImplementedYet); }

@@ -1,0 +1,32 @@
+#include "coder/encode/encode_call.hpp"
+#include "xml/xer/encode/encoder.hpp"
+
+namespace vyr::xer::encode {
+
+Encoder::Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
+    : XmlWriter{world, blocks, world.encRules == VYR_CXER ? flags | COMPACT_XER_ENCODING : flags},
+      isCanonical{world.encRules == VYR_CXER},
+      isTracing{has(DEBUGPDU)},
+      isPlain{isCompact() && !isTracing},
+      style{.referencesOctets = !isCanonical, .referencesWide = !isCompact(), .referencesCr = !isCanonical},
+      types_{typesOf(world)}
+{
+}
+
+int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
+{
+    static constexpr EncodeRules rules{Registry::xerEncoder};
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
+        Encoder out{call.world, call.blocks, call.flags};
+        if (!out.isCanonical && !call.isNested) out.writeHead();
+        const Type& type = out.typeOf(*call.type);
+        Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
+        writePart(root, Start::sameLine);
+        const std::uint64_t length = out.finishDocument();
+        if (out.isTracing && !call.isNested)
+            printTrace(call.world, {.about = TraceRecord::About::total, .value = static_cast<std::int64_t>(length)});
+        return length;
+    });
+}
+
+} // namespace vyr::xer::encode

@@ -1,0 +1,135 @@
+// SET, SEQUENCE and CHOICE. Components go out in the order of the table.
+#include <algorithm>
+
+#include "core/call/frame.hpp"
+#include "core/model/facts.hpp"
+#include "xml/xer/encode/encoder.hpp"
+
+using namespace vyr;
+using namespace vyr::xer::encode;
+
+namespace {
+
+using Component = vyr::xer::encode::Component;
+
+// An addition that only points at its DEFAULT value never came, and may stand behind a mandatory one that is absent.
+bool isThere(const ComponentPlan& component, const std::uint8_t* value)
+{
+    return !component.isRemoved && component.isPresent(value) && !(component.isAddition && component.pointsAtDefault(value));
+}
+
+// The components from first on that are one extension addition: a group, or a single one. Groups that follow each other differ
+// in VYR_FIELD_ADDITION.
+std::span<const ComponentPlan> additionAt(std::span<const ComponentPlan> rest)
+{
+    const auto marks = [](const ComponentPlan& member) { return member.field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP); };
+    std::size_t count = 1;
+    while (marks(rest[0]) & VYR_FIELD_GROUP && count < rest.size() && marks(rest[count]) == marks(rest[0])) ++count;
+    return rest.first(count);
+}
+
+[[noreturn]] void raiseMissing(VyrGlobal& world, Row row, const ComponentPlan& missing)
+{
+    world.frames->field = missing.field;
+    raise(world, row, missing.number);
+}
+
+// A value belongs to the version of its type that ends before the first mandatory addition that it lacks, and must have nothing
+// of later versions. Returns the number of the first component of those, one more than there are when it lacks none.
+std::uint32_t checkAdditions(const Element& sequence)
+{
+    const auto isPresent = [&](const ComponentPlan& member) { return isThere(member, sequence.at); };
+    const auto isMissing = [&](const ComponentPlan& member) { return !mayBeLeftOut(*member.field) && !isPresent(member); };
+    std::span<const ComponentPlan> rest = sequence.type->plan->components();
+    auto end = static_cast<std::uint32_t>(rest.size() + 1);
+    for (const ComponentPlan* missing = nullptr; !rest.empty();) {
+        const auto addition = additionAt(rest);
+        rest = rest.subspan(addition.size());
+        if (!addition[0].isAddition) continue;
+        const bool isSent = std::ranges::any_of(addition, isPresent);
+        if (missing && isSent) raiseMissing(sequence.out.world(), Row::mandatoryExtensionMissing, *missing);
+        if (const auto member = std::ranges::find_if(addition, isMissing); !missing && member != addition.end()) {
+            if (isSent) raiseMissing(sequence.out.world(), Row::groupFieldMissing, *member);
+            missing = &*member;
+            end = addition[0].number;
+        }
+    }
+    return end;
+}
+
+// CXER writes the DEFAULT value of an absent component, if the value's version has the component.
+bool writesDefault(const Encoder& out, const ComponentPlan& component, std::uint32_t versionEnd)
+{
+    return out.isCanonical && component.hasDefault && (!component.isAddition || component.number < versionEnd);
+}
+
+bool isEmpty(const Element& sequence, std::uint32_t versionEnd)
+{
+    return std::ranges::none_of(sequence.type->plan->components(), [&](const ComponentPlan& component) {
+        return isThere(component, sequence.at) || writesDefault(sequence.out, component, versionEnd);
+    });
+}
+
+// part: has the component's type and name.
+void writeIfDue(Element& part, const Component& component, const std::uint8_t* sequence, std::uint32_t versionEnd)
+{
+    const ComponentPlan& plan = *component.plan;
+    if (isThere(plan, sequence)) {
+        part.at = valueInPlace(part.out, *part.type, sequence + plan.offset);
+    } else if (writesDefault(part.out, plan, versionEnd)) {
+        part.at = defaultOf(part.out.world(), *plan.field).at;
+    } else {
+        if (part.type->write == writeWithAttributes && !plan.isRemoved) noteAbsent(part.out, component);
+        return;
+    }
+    plan.holdsUnknown ? writeUnknownAdditions(part) : writePart(part, Start::newLine);
+}
+
+} // namespace
+
+void _vyr_ex_seq(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const Type& type = *frame->type;
+    const std::uint32_t versionEnd = type.hasAdditions ? checkAdditions(*frame) : UINT32_MAX;
+    if (!type.hasMandatory && isEmpty(*frame, versionEnd)) return frame->writeEmpty();
+    if (out.isTracing) traceParts(*frame, TraceRecord::About::fieldCount, type.plan->componentCount);
+
+    frame->writeElement([&] {
+        Frame path{out.world(), VYR_FRAME_FIELD};
+        Element part{out};
+        for (const Component& component : type.components()) {
+            path.enter(*component.plan);
+            part.type = component.type;
+            part.name = &component.name;
+            if (!component.isMandatory) {
+                writeIfDue(part, component, frame->at, versionEnd);
+                continue;
+            }
+            part.at = valueInPlace(out, *component.type, frame->at + component.plan->offset);
+            writePart(part, Start::newLine);
+        }
+        out.newLine();
+    });
+}
+
+void _vyr_ex_choice(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const std::span<const Component> alternatives = frame->type->components();
+    const std::uint64_t selector = loadUnsigned(frame->at, frame->type->plan->lengthWidth);
+    if (out.isTracing) traceParts(*frame, TraceRecord::About::index, selector - 1);
+    const Component* const chosen =
+        selector - 1 < alternatives.size() ? &alternatives[static_cast<std::size_t>(selector - 1)] : nullptr;
+    if (!chosen || chosen->plan->isRemoved) raise(out.world(), Row::badChoiceSelector, selector);
+
+    // As an item of a list a CHOICE has no tags, and the list has begun the line.
+    const Start start = frame->name->text.empty() ? Start::sameLine : Start::newLine;
+    frame->writeElement([&] {
+        Frame path{out.world(), VYR_FRAME_FIELD};
+        path.enter(*chosen->plan);
+        Element part{out, chosen->type, &chosen->name, valueInPlace(out, *chosen->type, frame->at + chosen->plan->offset)};
+        chosen->plan->holdsUnknown ? writeUnknownAlternative(part, start) : writePart(part, start);
+        if (start == Start::newLine) out.newLine();
+    });
+}

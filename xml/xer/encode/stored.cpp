@@ -1,0 +1,239 @@
+// Values that hold another value or its encoding: ANY, open types, deferred values, CONTAINING, and what a decoder did not
+// know.
+//
+// A stored encoding may have come from a stranger, or from a decoder of other rules. It goes into the document as it is only
+// when it cannot break out of its element.
+#include "coder/contents_type.hpp"
+#include "coder/encode/contained.hpp"
+#include "core/call/frame.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
+#include "xml/text/fragment_check.hpp"
+#include "xml/text/markup.hpp"
+#include "xml/text/octet_text.hpp"
+#include "xml/xer/encode/encoder.hpp"
+
+namespace vyr::xer::encode {
+namespace {
+
+using About = TraceRecord::About;
+
+bool isElement(std::string_view text) { return isWellFormedXml(text, Fragment::oneElement); }
+bool isHexDigits(std::string_view text) { return text.find_first_not_of("0123456789ABCDEFabcdef") == text.npos; }
+
+// An application may store what vyrEncode gave it, but an XML declaration is allowed only at the start of a document.
+std::string_view withoutDeclaration(std::string_view text)
+{
+    if (!text.starts_with("<?xml ")) return text;
+    takeMarkup(text);
+    return text.substr(std::min(text.find_first_not_of(xmlSpaces), text.size()));
+}
+
+// ---- ANY and open types ----
+
+// X.681 14.6: the XML encoding of the value, or else the octets of any encoding in hexadecimal, which CXER does not allow.
+void writeStoredText(const Element& element, std::string_view stored)
+{
+    Encoder& out = element.out;
+    if (const std::string_view text = withoutDeclaration(stored); isElement(text)) return out.put(text);
+    if (out.isCanonical) raise(out.world(), Row::xmlNotCanonical, "OpenTypes in HEX are not allowed");
+    if (!out.has(VYR_CHECK_STORED_XML) && isHexDigits(stored)) return out.put(stored);
+    writeGroupedHex(out, asOctets(stored), element.name->endTagLength());
+}
+
+// held: the pointer as the value holds it. What lies in a file is copied unseen.
+void writeStored(const Element& element, const std::uint8_t* held, std::uint64_t length)
+{
+    const auto size = static_cast<std::size_t>(length);
+    const HeldData stored = heldData(element.value(), held, size);
+    const std::string_view text = stored.data ? asText({stored.data, size}) : "";
+    element.writeElement([&] { stored.data ? writeStoredText(element, text) : element.out.putObject(held, 0, length); });
+    if (element.out.isTracing) traceText(element, About::length, text);
+}
+
+// The value of a PDU that another value points to.
+struct Contents
+{
+    Contents(const Element& outer, int pdu, const std::uint8_t* decoded)
+        : type{outer.out.typeOf(contentsType(outer.out.world(), pdu))}, path{outer.out.world(), VYR_FRAME_PDU}
+    {
+        path.enter(nullptr, pdu, type.entry());
+        at = valueInPlace(outer.out, type, outer.value().mapped(decoded, placeSize(type.entry())));
+    }
+
+    void write(Encoder& out, const Name& name, Start start) const
+    {
+        Element element{out, &type, &name, at};
+        writePart(element, start);
+    }
+
+    const Type& type;
+    Frame path;
+    const std::uint8_t* at;
+};
+
+// ---- Deferred values ----
+
+// What stands between the tags of a document's root element.
+std::string_view rootContent(VyrGlobal& world, std::string_view document)
+{
+    for (std::string_view rest = document; isXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
+        const Markup root = takeMarkup(rest);
+        if (!root.opensElement()) continue;
+        if (!isElement(document)) break;
+        std::string_view content = rest.substr(0, 0);
+        for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
+            const Markup markup = takeMarkup(rest);
+            if (markup.kind == Markup::Kind::endTag) content = {content.data(), markup.text.data()};
+        }
+        return content;
+    }
+    raise(world, Row::misencodedValue);
+}
+
+// ---- CONTAINING ----
+
+void writeDecodedContents(const Element& element, const Type& string, int pdu, const std::uint8_t* decoded)
+{
+    Encoder& out = element.out;
+    element.writeElement([&] {
+        const std::size_t lineBreak = out.isCompact() ? 0 : 1 + out.indent + 2;
+        const std::size_t start = out.written() + lineBreak;
+        {
+            const Contents contents{element, pdu, decoded};
+            Name room;
+            contents.write(out, itemName(out.world(), contents.type, room), Start::newLine);
+        }
+        const std::uint64_t octets = out.written() - std::min(start, out.written());
+        checkLength(out, string, string.plan->unit == Unit::bit ? 8 * octets : octets);
+        out.newLine();
+    });
+}
+
+void writeAsString(const Element& string, const std::uint8_t* data, std::uint64_t length)
+{
+    checkLength(string.out, *string.type, length);
+    const Unit unit = string.type->plan->unit;
+    const std::span octets{data, static_cast<std::size_t>(vyr::octetsOf(unit, length))};
+    unit == Unit::bit ? writeBitString(string, data, length) : writeOctetString(string, octets);
+    if (string.out.isTracing) traceText(string, About::length, asText(octets));
+}
+
+// ---- What a decoder did not know ----
+
+// The second component of its holder: a list of encodings, or one.
+Value keptIn(const Element& holder)
+{
+    const Component& kept = holder.type->components()[1];
+    return {holder.out.world(), kept.type->entry(), valueInPlace(holder.out, *kept.type, holder.at + kept.plan->offset)};
+}
+
+void writeKept(const Element& holder, const Value& encoding, Start start)
+{
+    Encoder& out = holder.out;
+    const std::string_view text = encoding ? asText(octetsOf(onlyPiece(encoding, Form::pointer))) : "";
+    if (!isElement(text)) raise(out.world(), Row::misencodedValue);
+    if (out.isTracing) traceText(holder, About::length, text);
+    if (start == Start::newLine) {
+        out.beginOwnLines();
+        out.indent -= 2;
+    }
+    out.put(text);
+}
+
+} // namespace
+
+void writeUnknownAdditions(const Element& holder)
+{
+    for (const Value addition : Elements{keptIn(holder)}) writeKept(holder, addition, Start::newLine);
+}
+
+void writeUnknownAlternative(const Element& holder, Start start) { writeKept(holder, keptIn(holder), start); }
+
+} // namespace vyr::xer::encode
+
+using namespace vyr;
+using namespace vyr::xer::encode;
+
+void _vyr_ex_unbnd_any(VyrXerEncFrame* frame)
+{
+    const Value value = frame->value();
+    const std::uint8_t* const held = loadPointer(value.at + value.type.dataOffset);
+    if (!held || value.length() == 0) raise(value.world, Row::emptyAny);
+    writeStored(*frame, held, value.length());
+}
+
+void _vyr_ex_opentype(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const OpenTypeParts parts = openTypeParts(frame->value());
+    if (parts.encoding && parts.length != 0) return writeStored(*frame, parts.encoding, parts.length);
+
+    const bool isAutomatic = out.has(AUTOMATIC_ENCDEC);
+    if (!parts.decoded || (parts.pdu == 0 && !isAutomatic)) raise(out.world(), Row::emptyOpenType);
+    if (parts.pdu == 0) raise(out.world(), Row::automaticWithoutPduNumber);
+    if (!isAutomatic) raise(out.world(), Row::decodedWithoutAutomatic);
+    const Contents contents{*frame, parts.pdu, parts.decoded};
+    frame->writeElement([&] {
+        contents.write(out, contents.type.name, Start::newLine);
+        out.newLine();
+    });
+}
+
+// The value of the bound PDU stands under this value's name, as if it were not deferred.
+void _vyr_ex_defer(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const Value value = frame->value();
+    const VyrTypeEntry& bound = contentsType(value.world, value.type.index);
+    const bool isItem = value.world.frames->parent->kind == VYR_FRAME_ELEMENT;
+    const bool isBare = isItem && listItemForm(bound.kind) != ListItemForm::delimited && bound.kind != VYR_KIND_NULL;
+    const Name none;
+    const Element element{out, frame->type, isBare ? &none : frame->name, frame->at};
+
+    const OpenTypeParts parts = openTypeParts(value);
+    if (!parts.encoding || parts.length == 0) {
+        if (!out.has(DEFER)) raise(value.world, Row::deferredWithoutLength);
+        if (!parts.decoded) raise(value.world, Row::nullInInput);
+        return Contents{element, value.type.index, parts.decoded}.write(out, *element.name, Start::sameLine);
+    }
+
+    const std::uint8_t* const stored = heldData(value, parts.encoding, parts.length).data;
+    if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
+    const std::string_view document = asText({stored, parts.length});
+    const std::string_view content = rootContent(value.world, document);
+    content.empty() ? element.writeEmpty() : element.writeElement([&] { out.put(content); });
+    if (out.isTracing) traceText(element, About::length, document);
+}
+
+void _vyr_ex_containing(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const Value value = frame->value();
+    const ContainedParts parts = containedParts(value.table(), value.type);
+    const Element string{out, frame->type->components()[0].type, frame->name, value.at + parts.encoded->offset};
+    const Piece encoded = dataOf(string, Form::pointer);
+    const std::uint8_t* const decoded = parts.decoded ? loadPointer(value.at + parts.decoded->offset) : nullptr;
+    if (out.isTracing) traceParts(*frame, About::fieldCount, 0);
+
+    const bool hasOwnRules = parts.rules != -1;
+    if (encoded.units == 0 && decoded && hasOwnRules) {
+        const ContainedEncoding contents{value};
+        return writeAsString(string, contents.data(), contents.length());
+    }
+    if (encoded.units == 0 && decoded) return writeDecodedContents(*frame, *string.type, parts.pdu, decoded);
+    if (encoded.units == 0 || hasOwnRules || !out.isCanonical || !parts.decoded)
+        return writeAsString(string, encoded.data, encoded.units);
+
+    // Under CXER contents with the same rules stand there as XML.
+    const auto size = static_cast<std::size_t>(octetsOf(string.type->plan->unit, encoded.units));
+    const std::string_view text = withoutDeclaration(asText({encoded.data, size}));
+    if (isElement(text)) {
+        frame->writeElement([&] { out.put(text); });
+        if (out.isTracing) traceText(*frame, About::encodedLength, text);
+    } else if (decoded) {
+        writeDecodedContents(*frame, *string.type, parts.pdu, decoded);
+    } else {
+        raise(value.world, Row::xmlNotCanonical, "XML encoding for contained type should have been used");
+    }
+}

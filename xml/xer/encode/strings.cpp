@@ -1,0 +1,111 @@
+// BIT STRING, OCTET STRING and the character strings, with the times and IRIs that are held as characters.
+#include "core/primitives/named_bits.hpp"
+#include "values/oid/iri.hpp"
+#include "xml/text/octet_text.hpp"
+#include "xml/text/time_text.hpp"
+#include "xml/xer/encode/encoder.hpp"
+
+namespace vyr::xer::encode {
+namespace {
+
+bool isIri(const VyrTypeEntry& type) { return type.subKind == 35 || type.subKind == 36; }
+bool isClockTime(const VyrTypeEntry& type) { return type.subKind == 23 || type.subKind == 24; }
+
+// The empty RELATIVE-OID-IRI is refused even with NOCONSTRAIN.
+[[gnu::noinline]] void checkIriText(const Element& string, std::string_view text)
+{
+    const Iri form = iriForm(string.type->entry().subKind);
+    if (!string.out.has(NOCONSTRAIN) || (text.empty() && form == Iri::relative)) checkIri(string.out.world(), text, form);
+}
+
+[[gnu::always_inline]] inline void writeText(const Element& string, std::span<const std::uint8_t> text)
+{
+    if (text.empty()) return string.writeEmpty();
+    string.writeElement([&] { writeCharacters(string.out, text, holdsUtf8(string.type->entry()), string.out.style); });
+}
+
+[[gnu::always_inline]] inline void writeCheckedText(const Element& string, const Piece& text)
+{
+    if (isIri(string.type->entry())) [[unlikely]]
+        checkIriText(string, asText(octetsOf(text)));
+    writeText(string, octetsOf(text));
+}
+
+// Only a duration, a decimal comma or a time difference can be written in more than one way.
+bool mayHaveOtherForms(std::string_view time)
+{
+    return time.find_first_of("P,") != time.npos || time.find_first_of("+-", 1) != time.npos;
+}
+
+} // namespace
+
+void writeOctetString(const Element& string, std::span<const std::uint8_t> octets)
+{
+    if (octets.empty()) return string.writeEmpty();
+    Encoder& out = string.out;
+    string.writeElement(
+        [&] { out.isCompact() ? writeHex(out, octets) : writeGroupedHex(out, octets, string.name->endTagLength()); });
+}
+
+void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    const bool hasNamedBits = string.type->entry().index != 0;
+    if (hasNamedBits) count = significantBits(bits, count);
+    if (count == 0) return string.writeEmpty();
+    Encoder& out = string.out;
+    string.writeElement([&] {
+        out.isCompact() ? writeBits(out, bits, count) : writeGroupedBits(out, bits, count, string.name->endTagLength());
+    });
+}
+
+} // namespace vyr::xer::encode
+
+using namespace vyr;
+using namespace vyr::xer::encode;
+
+void _vyr_ex_pad_bit(VyrXerEncFrame* frame)
+{
+    const Value value = frame->value();
+    const std::uint64_t count = onlyPiece(value, Form::fixed).units;
+    if (value.type.kind != VYR_KIND_BIT_STRING_INT) return writeBitString(*frame, value.at, count);
+    const auto octets = bitsOfInteger(value);
+    writeBitString(*frame, octets.data(), std::min<std::uint64_t>(count, 8 * octets.size()));
+}
+
+void _vyr_ex_unbnd_bit(VyrXerEncFrame* frame)
+{
+    const Piece bits = countedData(*frame);
+    writeBitString(*frame, bits.data, bits.units);
+}
+
+void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, octetsOf(countedData(*frame))); }
+
+void _vyr_ex_pad_char(VyrXerEncFrame* frame)
+{
+    writeText(*frame, withoutPadding(octetsOf(onlyPiece(frame->value(), Form::fixed))));
+}
+
+void _vyr_ex_unbnd_char(VyrXerEncFrame* frame) { writeCheckedText(*frame, countedData(*frame)); }
+
+void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
+{
+    Encoder& out = frame->out;
+    const Value value = frame->value();
+    const Piece piece = onlyPiece(value, Form::text);
+    const std::string_view text = asText(octetsOf(piece));
+    if (value.type.kind == VYR_KIND_TIME && out.isCanonical && mayHaveOtherForms(text))
+        return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
+    if (isClockTime(value.type) && !text.empty())
+        return frame->writeElement([&] { writeTimeText(out, text, timeType(value.type.subKind)); });
+    checkLength(out, *frame->type, piece.length);
+    writeCheckedText(*frame, piece);
+}
+
+void _vyr_ex_4byte_char(VyrXerEncFrame* frame)
+{
+    const Piece text = dataOf(*frame, Form::pointer);
+    if (text.units == 0) return frame->writeEmpty();
+    const int width = frame->type->plan->unit == Unit::character2 ? 2 : 4;
+    Encoder& out = frame->out;
+    frame->writeElement([&] { writeWideCharacters(out, text.data, static_cast<std::size_t>(text.units), width, out.style); });
+}

@@ -1,0 +1,139 @@
+// What the encoder prints with DEBUGPDU. A simple value is written as always, and described afterwards.
+#include <array>
+#include <cmath>
+
+#include "coder/trace/text.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/model/facts.hpp"
+#include "core/primitives/integers.hpp"
+#include "core/primitives/named_bits.hpp"
+#include "values/real/display.hpp"
+#include "values/real/special.hpp"
+#include "values/time/struct_text.hpp"
+#include "xml/xer/encode/encoder.hpp"
+
+namespace vyr::xer::encode {
+namespace {
+
+using About = TraceRecord::About;
+
+void print(const Element& element, About about, std::int64_t number, const char* text = "")
+{
+    TraceRecord record = describeValue(element.out.world(), element.type->entry());
+    record.about = about;
+    record.value = number;
+    record.text = text;
+    printTrace(element.out.world(), record);
+}
+
+const char* binaryRealText(TraceText& text, double number)
+{
+    int exponent = 0;
+    auto mantissa = static_cast<std::uint64_t>(std::ldexp(std::frexp(std::fabs(number), &exponent), 56));
+    for (exponent -= 56; (mantissa & 0xFF) == 0; exponent += 8) mantissa >>= 8;
+    std::array<std::uint8_t, 8> octets;
+    store<std::uint64_t>(octets.data(), fromBigEndian(mantissa));
+    return text.real(number < 0, std::span{octets}.last((std::bit_width(mantissa) + 7) / 8), exponent);
+}
+
+const char* realText(TraceText& text, const RealValue& real)
+{
+    const VyrRealSpecial special = real.selector == 0 ? specialOf(real.number, real.width) : specialNamed(real.text);
+    if (special != VYR_REAL_ORDINARY) return specialNotation(special);
+    if (real.selector == 0) return binaryRealText(text, real.number);
+    std::array<char, shortDecimal + 1> room;
+    TextOut shortened{room};
+    shortenDecimal(shortened, real.text, ExponentSign::timesTenTo);
+    return text.plain(shortened.text());
+}
+
+// length: the characters of the content. Strings put their own length in its place.
+const char* stringText(TraceText& text, const Value& value, std::uint64_t& length)
+{
+    const Pieces pieces{value};
+    const Piece piece = *pieces.begin();
+    const KindInfo& kind = value.kind();
+    const std::span octets{piece.data, static_cast<std::size_t>(vyr::octetsOf(kind.unit, piece.units))};
+    switch (kind.family) {
+        case Family::hugeInteger: return text.hex(octets);
+        case Family::encodedOid: return text.identifier(octets, value.type.kind == VYR_KIND_RELATIVE_OID_ENCODED);
+        case Family::octetString: length = 2 * piece.units; return text.hex(octets);
+        case Family::bitString:
+            length = value.type.index != 0 ? significantBits(piece.data, piece.units) : piece.units;
+            return text.hex(octets.first(static_cast<std::size_t>(vyr::octetsOf(Unit::bit, length))));
+        default: break;
+    }
+    length = kind.form == Form::fixed ? withoutPadding(octets).size() : piece.units;
+    if (kind.unit != Unit::octet)
+        return text.characters(piece.data, static_cast<std::size_t>(piece.units), kind.unit == Unit::character2 ? 2 : 4);
+    return value.type.subKind == 12 ? text.hex(octets) : text.quoted(asText(octets));
+}
+
+const char* valueText(TraceText& text, const Value& value, std::uint64_t& length)
+{
+    switch (value.kind().family) {
+        case Family::null: return "NULL";
+        case Family::boolean: return *value.at ? "TRUE" : "FALSE";
+        case Family::integer:
+        case Family::enumerated:
+            return value.kind().isSigned ? text.number(value.signedAt(0, value.type.lenWidth)) : text.number(value.length());
+        case Family::real: return realText(text, realValue(value));
+        case Family::objectIdentifier: return text.arcs(Arcs{value});
+        case Family::timeStruct: {
+            const TimeType type = value.type.kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
+            const StructText time{value.world, value.load<VyrTimeStruct>(), type, {.keepsSeconds = true}};
+            return text.quoted(asText(time.octets()));
+        }
+        default: return stringText(text, value, length);
+    }
+}
+
+// After these failures printing may be what fails.
+bool forbidsPrinting(int code) { return code == 18 || code == 39 || (code >= 130 && code <= 150); }
+
+void writeSimple(Element& element)
+{
+    Encoder& out = element.out;
+    const std::size_t start = out.written();
+    if (const int code = attempt([&] { element.type->write(&element); })) {
+        if (!forbidsPrinting(code)) print(element, About::length, TraceRecord::failed);
+        unwind(code);
+    }
+    const std::size_t tags = element.name->text.empty() ? 0 : 2 * element.name->endTagLength() - 1;
+    std::uint64_t length = std::max(out.written() - start, tags) - tags;
+    TraceText text{out.world()};
+    const char* const shown = valueText(text, element.value(), length);
+    print(element, About::length, static_cast<std::int64_t>(length), shown);
+}
+
+} // namespace
+
+void writeTraced(Element& element)
+{
+    VyrGlobal& world = element.out.world();
+    const VyrTypeEntry& type = element.type->entry();
+    const bool tracesItself =
+        hasElementContent(type) || type.kind == VYR_KIND_CONTAINING || typeAttribute(world, type, TypeAttribute::userFunction);
+    if (!tracesItself) return writeSimple(element);
+    const Restore level{world.traceLevel};
+    element.type->write(&element);
+}
+
+void traceParts(const Element& whole, About about, std::uint64_t number)
+{
+    print(whole, about, static_cast<std::int64_t>(number));
+    ++whole.out.world().traceLevel;
+}
+
+void traceText(const Element& element, About about, std::string_view text)
+{
+    const TypePlan& type = *element.type->plan;
+    const bool isOctets = about == About::length && kindInfo(type.entry->kind).isString();
+    const std::size_t perOctet = !isOctets || type.family == Family::any ? 1 : type.unit == Unit::bit ? 8 : 2;
+    TraceText shown{element.out.world()};
+    print(element, about, static_cast<std::int64_t>(perOctet * text.size()),
+          isOctets ? shown.hex(asOctets(text)) : shown.quoted(text));
+}
+
+} // namespace vyr::xer::encode
