@@ -26,14 +26,7 @@ void release(VyrGlobal& world, void* handle)
 
 HashTable::~HashTable()
 {
-    if (handle_) quietly(world_, [&] { clear(); });
-}
-
-void HashTable::clear()
-{
-    entries_ = {};
-    taken_ = 0;
-    release(world_, std::exchange(handle_, nullptr));
+    if (handle_) quietly(world_, [&] { release(world_, handle_); });
 }
 
 HashTable::Entry& HashTable::entryFor(const Key& key) const

@@ -1,4 +1,4 @@
-// Finds prefixes, namespaces, entities, attributes and blocks in constant time, however many of them a document brings.
+// Finds prefixes, namespaces, entities and attributes in constant time, however many of them a document brings.
 //
 //     HashTable entities{world};
 //     entities[{.text = entity.name}] = &entity;             // the key's text must last as long as the table
@@ -26,12 +26,6 @@ public:
 
         bool operator==(const Key&) const = default;
     };
-    struct Entry
-    {
-        Key key;
-        void* value;
-        bool isTaken;
-    };
 
     explicit HashTable(VyrGlobal& world) : world_{world} {}
     ~HashTable();
@@ -43,12 +37,16 @@ public:
     // The value of a key, nullptr for a new one. Good until the next key is added.
     void*& operator[](const Key& key);
 
-    // In no order; the value of those that are not taken is nullptr.
-    std::span<Entry> entries() const { return entries_; }
-
-    void clear();
+    bool empty() const { return taken_ == 0; }
 
 private:
+    struct Entry
+    {
+        Key key;
+        void* value;
+        bool isTaken;
+    };
+
     Entry& entryFor(const Key& key) const;
     void grow();
 

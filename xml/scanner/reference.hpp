@@ -26,7 +26,7 @@ public:
 
     // Of several declarations of a name the last one holds. The record must last.
     void declare(Entity& entity) { byName_[{.text = entity.name}] = &entity; }
-    bool areDeclared() const { return !byName_.entries().empty(); }
+    bool areDeclared() const { return !byName_.empty(); }
 
     // Behind "&": the character, or nothing when the reader now stands in the entity's text.
     std::optional<std::uint32_t> readReference();

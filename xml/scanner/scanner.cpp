@@ -17,11 +17,9 @@ Scanner::Scanner(VyrGlobal& world, Input& input, const ScannerSettings& settings
       result_{world},
       controlNamespace_{settings.controlNamespace},
       flags_{settings.flags},
-      memory_{world},
       running_{world.block->exerScanner, this}
 {
     reader_.options = settings.options;
-    reader_.listener = settings.listener;
     // While they are set, every message would name that place instead of asking the scanner.
     world.block->errorLine = world.block->errorColumn = 0;
 }

@@ -35,7 +35,6 @@
 #include <string_view>
 
 #include "core/base/undo.hpp"
-#include "xml/scanner/memory.hpp"
 #include "xml/scanner/namespace_scope.hpp"
 #include "xml/scanner/reader.hpp"
 #include "xml/scanner/reference.hpp"
@@ -49,7 +48,6 @@ struct ScannerSettings
     const char* controlNamespace = nullptr;       // of the nil and type identification attributes
     std::uint32_t flags = 0;                      // of the call: VYR_SKIP_UNKNOWN_XML, STRICT_ENCODING_DECODING_RULES
     std::uint32_t options = 0;                    // Options
-    Listener* listener = nullptr;
 };
 
 class Scanner
@@ -236,10 +234,11 @@ public:
     }
 
     VyrGlobal& world() const { return reader_.world; }
-    DecoderMemory& memory() { return memory_; }
     const char* controlNamespace() const { return controlNamespace_; }
     std::size_t depth() const { return reader_.depth; }
-    std::uint32_t& options() { return reader_.options; }
+    std::uint32_t options() const { return reader_.options; }
+    void setOptions(std::uint32_t options) { reader_.options = options; }
+    void setListener(Listener* listener) { reader_.listener = listener; }
 
 private:
     friend class Bookmark;
@@ -315,7 +314,6 @@ private:
 
     const char* const controlNamespace_;
     const std::uint32_t flags_;
-    DecoderMemory memory_;
     const Restore<void*> running_;
 };
 
