@@ -168,7 +168,11 @@ void check(std::string_view document)
     };
     compare(items, test::transcript);
     compare(heard, listening);
-    compare(ahead, walking(seed, true));
+    compare(walked, walking(seed, false));
+
+    // A block that looking ahead has fetched is not given back, so the input may end up further on.
+    const Scanned aheadInBlocks = test::scan(inBlocks, document, walking(seed, true));
+    require(aheadInBlocks.text == ahead.text, "looking ahead in blocks", ahead, aheadInBlocks);
 }
 
 // Documents that are well-formed as a rule.

@@ -139,7 +139,8 @@ TEST(XmlHostile, ALongDocumentInBlocksNeedsNoMoreMemoryThanAShortOne)
     const auto allocationsFor = [&](std::size_t count) {
         const auto work = inContent([](Scanner& scanner) {
             while (scanner.depth() != 0) {
-                const xml::Bookmark bookmark{scanner};
+                std::optional<xml::Bookmark> bookmark;
+                if (!scanner.isEndTag()) bookmark.emplace(scanner);
                 step(scanner);
             }
             return "";
