@@ -34,6 +34,7 @@
 #include "vyr/memory_manager.h"
 #include "vyr/messages.h"
 #include "vyr/object_sets.h"
+#include "vyr/oer.h"
 #include "vyr/oid.h"
 #include "vyr/open_types.h"
 #include "vyr/print.h"

@@ -27,13 +27,13 @@
 #include "ber/encode/fill.hpp"
 #include "ber/encode/writer.hpp"
 #include "ber/trace/ber_trace.hpp"
+#include "coder/encode/stored_encoding.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
 
 namespace vyr::ber {
 
-struct StoredEncoding;
 struct StoredIdentifier;
 
 // What the encoding rules and the flags of a call ask for.
@@ -252,7 +252,6 @@ private:
     void boundOpenType(const VyrTypeEntry& type, const std::uint8_t* at);
     void containing(const VyrTypeEntry& type, const std::uint8_t* at);
     const VyrTypeEntry& contentsType(int pdu);
-    void putStored(const StoredEncoding& encoding, std::uint32_t skipped);
     StoredIdentifier readIdentifier(const StoredEncoding& encoding);
     [[gnu::noinline]] void unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place, bool isSorted);
     void unknownAlternative(const Value& holder);

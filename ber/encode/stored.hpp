@@ -4,6 +4,7 @@
 
 #include "ber/encode/encoder.hpp"
 #include "coder/encode/contained.hpp"
+#include "coder/encode/stored_encoding.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/call.hpp"
 #include "core/call/frame.hpp"
@@ -65,37 +66,11 @@ void Encoder<order>::clearFrame()
 
 // ---- Open types ----
 
-// The encoding in an open type. That in a marked object begins where the open type says.
-struct StoredEncoding
-{
-    StoredEncoding(const Value& openType, const OpenTypeParts& parts) : held{parts.encoding}, length{parts.length}
-    {
-        const HeldData there = heldData(openType, parts.encoding, parts.length);
-        const bool hasStart = openType.type.count == 0 && openType.type.size > sizeof(VyrOpenTypeValue);
-        if (there.object != VYR_OBJECT_NONE && hasStart)
-            start = static_cast<std::uint32_t>(openType.load<std::uintptr_t>(sizeof(VyrOpenTypeValue)));
-        if (there.data) data = there.data + start;
-    }
-
-    const std::uint8_t* held;
-    std::uint32_t length;
-    const std::uint8_t* data = nullptr; // it is in a file
-    std::uint32_t start = 0;
-};
-
 struct StoredIdentifier
 {
     std::uint32_t length;
     bool isConstructed;
 };
-
-template <Order order>
-void Encoder<order>::putStored(const StoredEncoding& encoding, std::uint32_t skipped)
-{
-    const std::uint32_t count = encoding.length - skipped;
-    if (encoding.data) return out_.put({encoding.data + skipped, count});
-    out_.putObject(encoding.held, encoding.start + skipped, count);
-}
 
 // X.690 8.1.2
 template <Order order>
@@ -126,7 +101,7 @@ void Encoder<order>::openType(const VyrTypeEntry& type, const std::uint8_t* at)
     const Value value = valueOf(type, at);
     const OpenTypeParts parts = openTypeParts(value);
     constructed(type, [&] {
-        if (parts.length != 0 && parts.encoding) return putStored({value, parts}, 0);
+        if (parts.length != 0 && parts.encoding) return StoredEncoding{value, parts}.putTo(out_);
         const bool isComplete = parts.decoded && parts.pdu != 0;
         if (!rules_.isAutomatic) raise(world_, isComplete ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
         if (!isComplete) raise(world_, parts.decoded ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
@@ -169,13 +144,13 @@ void Encoder<order>::boundOpenType(const VyrTypeEntry& type, const std::uint8_t*
     const Tags tags = tagsOf(table_, type);
     const Tags own = tags.first(tags.size() - std::min(tags.size(), tagsOf(table_, contents).size()));
     const bool isReplaced = type.dataOffset & 1 && own.size() < tags.size();
-    if (!isReplaced) return constructed(own, [&] { putStored(encoding, 0); });
+    if (!isReplaced) return constructed(own, [&] { encoding.putTo(out_); });
 
     const StoredIdentifier identifier = readIdentifier(encoding);
     constructed(own, [&] {
         const std::uint16_t tag = tags[own.size()];
         if (isForward) out_.putIdentifier(tag, identifier.isConstructed);
-        putStored(encoding, identifier.length);
+        encoding.putTo(out_, identifier.length);
         if (!isForward) out_.putIdentifier(tag, identifier.isConstructed);
     });
 }

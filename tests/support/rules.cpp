@@ -62,7 +62,7 @@ const std::vector<Rules>& rows()
         {"PER", VYR_PER_ALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
         {"UPER", VYR_PER_UNALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
 
-        {"OER", VYR_OER, 0, binary, linkOer, oerServes, ofOer, false},
+        {"OER", VYR_OER, 0, binary, linkOer, oerServes, ofOer},
 
         {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
         {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},

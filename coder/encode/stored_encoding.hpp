@@ -1,0 +1,39 @@
+// The encoding that an open type holds, in memory or in a marked object. There it begins where the open type says.
+//
+//     StoredEncoding{value, openTypeParts(value)}.putTo(out);
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "core/model/facts.hpp"
+#include "core/model/held_data.hpp"
+#include "vyr/values.h"
+
+namespace vyr {
+
+struct StoredEncoding
+{
+    StoredEncoding(const Value& openType, const OpenTypeParts& parts) : held{parts.encoding}, length{parts.length}
+    {
+        const HeldData there = heldData(openType, parts.encoding, parts.length);
+        const bool hasStart = openType.type.count == 0 && openType.type.size > sizeof(VyrOpenTypeValue);
+        if (there.object != VYR_OBJECT_NONE && hasStart)
+            start = static_cast<std::uint32_t>(openType.load<std::uintptr_t>(sizeof(VyrOpenTypeValue)));
+        if (there.data) data = there.data + start;
+    }
+
+    template <class Out>
+    void putTo(Out& out, std::uint32_t skipped = 0) const
+    {
+        if (data) return out.put(std::span{data + skipped, length - skipped});
+        out.putObject(held, start + skipped, length - skipped);
+    }
+
+    const std::uint8_t* held;
+    std::uint32_t length;
+    const std::uint8_t* data = nullptr; // it is in a file
+    std::uint32_t start = 0;
+};
+
+} // namespace vyr

@@ -1,0 +1,50 @@
+// BIT STRING (X.696 13).
+#include <algorithm>
+
+#include "coder/decode/placed_string.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+bool hasOnlyZerosBehind(Octets octets, std::uint64_t bits)
+{
+    const Octets rest = octets.subspan(static_cast<std::size_t>(bits / 8));
+    if (rest.empty()) return true;
+    return (rest[0] & 0xFF >> bits % 8) == 0 &&
+           std::ranges::all_of(rest.subspan(1), [](std::uint8_t octet) { return octet == 0; });
+}
+
+} // namespace
+
+BitsHead readUnusedBits(Decoder& decoder, std::uint32_t length)
+{
+    const std::uint8_t unused = decoder.input.octet();
+    if (unused > 7 || (length == 1 && unused != 0)) raise(decoder.world, Row::firstOctetNotUpTo7);
+    return {length - 1, 8 * std::uint64_t{length - 1} - unused};
+}
+
+BitsHead readBitsHead(Decoder& decoder, const Type& type)
+{
+    if (type.isFixed) return {static_cast<std::uint32_t>(octetsOf(Unit::bit, type.fixedSize)), type.fixedSize};
+    const std::uint32_t length = decoder.length();
+    if (length == 0) raise(decoder.world, Row::misencodedValue);
+    return readUnusedBits(decoder, length);
+}
+
+// Zeros beyond the limit are dropped where the type has named bits, or where newer versions may send more.
+void readBitString(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const BitsHead head = readBitsHead(decoder, type);
+    const std::uint64_t kept = std::min({head.bits, type.enforcedBound, roomFor(type, place)});
+    if (kept != head.bits && !type.hasNamedBits && !type.isExtensible) raise(decoder.world, Row::sizeOfString, head.bits);
+    const Octets octets = decoder.input.contents(head.octets);
+    if (!hasOnlyZerosBehind(octets, kept)) raise(decoder.world, Row::sizeOfString, head.bits);
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->octets(type, octets);
+    placeString(decoder, type, place, kept, [&](std::uint8_t* data) {
+        copyShort(data, octets.data(), static_cast<std::size_t>(octetsOf(Unit::bit, kept)));
+    });
+}
+
+} // namespace vyr::oer

@@ -1,0 +1,116 @@
+// Decodes OER into values. A routine reads one value, and has the decoder read the values in it:
+//
+//     placeString(decoder, type, place, decoder.input.contents(decoder.length()));
+//
+//     decoder.read(*component.oer, value + component.offset);
+//     decoder.behindLength([&] { decoder.read(type, place); });        for additions and open types
+//
+// Forms that are longer than need be are accepted, as the basic rules want it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "coder/decode/input.hpp"
+#include "coder/decode/value_builder.hpp"
+#include "core/primitives/integers.hpp"
+#include "oer/formats.hpp"
+#include "oer/plan.hpp"
+#include "oer/trace.hpp"
+#include "vyr/flags.h"
+
+namespace vyr::oer {
+
+struct Tag
+{
+    std::uint32_t octets; // as they came, in one number
+    std::uint32_t number;
+    std::uint8_t tagClass;
+};
+
+} // namespace vyr::oer
+
+struct VyrOerDecoder : vyr::ValueBuilder
+{
+    using Type = vyr::oer::Type;
+
+    VyrOerDecoder(VyrGlobal& world, std::uint32_t flags)
+        : ValueBuilder{world}, input{world}, types{vyr::oer::typesOf(world)}, flags{flags}
+    {
+    }
+
+    void read(const Type& type, std::uint8_t* place) { type.read(this, &type, place); }
+
+    // A value that stands alone; the result is its handle.
+    void* readWhole(const Type& type)
+    {
+        return wholeValue(type, [&](std::uint8_t* place) { read(type, place); });
+    }
+
+    // X.696 8.6
+    std::uint32_t length()
+    {
+        const std::uint8_t first = input.octet();
+        return first < 0x80 ? first : longLength(first);
+    }
+
+    // count octets, 1 to 8, in the top of a word.
+    std::uint64_t topOctets(unsigned count)
+    {
+        if (input.ahead() < 8) [[unlikely]]
+            return topOctetsAtEdge(count);
+        const std::uint8_t* const at = input.window().data();
+        input.continueAt(at + count);
+        return vyr::fromBigEndian(vyr::load<std::uint64_t>(at));
+    }
+    std::uint64_t unsignedNumber(unsigned count) { return topOctets(count) >> (64 - 8 * count); }
+    std::int64_t signedNumber(unsigned count) { return static_cast<std::int64_t>(topOctets(count)) >> (64 - 8 * count); }
+
+    // Reads a length, and has readContents() take exactly so many octets: row 102. Contents without any may come as 00.
+    template <class ReadContents>
+    void behindLength(ReadContents&& readContents)
+    {
+        const std::uint32_t octets = length();
+        const vyr::Narrowed contents{input, octets, vyr::Row::inconsistentLengths};
+        readContents();
+        if (input.left() == 0) return;
+        if (octets != 1 || input.octet() != 0) vyr::raise(world, vyr::Row::inconsistentLengths);
+    }
+
+    bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+
+    vyr::Input input;
+    const Type* const types;
+    const std::uint32_t flags;
+    vyr::oer::Trace* trace = nullptr;
+    std::optional<vyr::oer::Tag> tagRead; // of the CHOICE that is read next, by the CHOICE around it
+
+private:
+    [[gnu::noinline]] std::uint32_t longLength(std::uint8_t first);
+    [[gnu::noinline]] std::uint64_t topOctetsAtEdge(unsigned count);
+};
+
+namespace vyr::oer {
+
+using Reader = void(Decoder& decoder, const Type& type, std::uint8_t* place);
+
+Reader readInteger, readHugeInteger, readEnumerated;                     // integers.cpp
+Reader readBoolean, readNull, readClockTime, readNotSupported;           // simple_values.cpp
+Reader readBinaryReal, readDecimalReal, readMixedReal;                   // reals.cpp
+Reader readBitString;                                                    // bit_strings.cpp
+Reader readOctetString, readCharacters, readWideCharacters;              // strings.cpp
+Reader readArcs, readEncodedOid;                                         // object_identifiers.cpp
+Reader readSequence, readChoice, readList, readOpenType, readContaining; // files of these names
+
+// What stands in front of the bits of a BIT STRING, or is known of them when the size is fixed.
+struct BitsHead
+{
+    std::uint32_t octets;
+    std::uint64_t bits;
+};
+BitsHead readBitsHead(Decoder& decoder, const Type& type);
+
+// The same when there is a length, which has been read and is not 0. Raises row 105.
+BitsHead readUnusedBits(Decoder& decoder, std::uint32_t length);
+
+} // namespace vyr::oer

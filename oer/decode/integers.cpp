@@ -1,0 +1,78 @@
+// INTEGER and ENUMERATED (X.696 10, 11).
+#include "coder/decode/placed_string.hpp"
+#include "coder/enumerator_positions.hpp"
+#include "core/model/huge_integer.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+// isSigned: whether the number is in two's complement, whatever the field is.
+void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t number, bool isSigned, Row row)
+{
+    if (isSigned != type.isSigned && number > INT64_MAX) [[unlikely]]
+        raise(decoder.world, isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
+    const Target target{decoder, type, place};
+    if (type.isSigned)
+        storeSigned(decoder.world, target.at(), type.lengthWidth, static_cast<std::int64_t>(number), row);
+    else
+        storeUnsigned(decoder.world, target.at(), type.lengthWidth, number, row);
+}
+
+[[gnu::noinline]] void readLongEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint8_t first)
+{
+    const unsigned count = first < 0x80 ? 1 : first & 0x7Fu;
+    const bool hasSignOctet = count == 9 && !type.isSigned; // for the upper half of 64 bits
+    if (hasSignOctet ? decoder.input.octet() != 0 : count == 0 || count > 8) raise(decoder.world, Row::misencodedValue);
+    auto number = static_cast<std::uint64_t>(first < 0x80 ? first : decoder.signedNumber(count - hasSignOctet));
+    if (decoder.trace) decoder.trace->number(type, count, number, !hasSignOctet);
+
+    if (type.holdsPosition && hasSignOctet)
+        number = positionOfEnumerator(decoder.world, *type.entry, number);
+    else if (type.holdsPosition)
+        number = positionOfEnumerator(decoder.world, *type.entry, static_cast<std::int64_t>(number));
+    storeNumber(decoder, type, place, number, !hasSignOctet, Row::integerTooLong);
+}
+
+} // namespace
+
+void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    std::uint32_t count = type.fixedSize;
+    if (!type.isFixed) {
+        count = decoder.length();
+        if (count - 1 >= type.lengthWidth || count > 8) [[unlikely]]
+            raise(decoder.world, Row::misencodedValue);
+    }
+    const std::uint64_t number =
+        type.isSentSigned ? static_cast<std::uint64_t>(decoder.signedNumber(count)) : decoder.unsignedNumber(count);
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->number(type, type.fixedSize, number, type.isSentSigned);
+    storeNumber(decoder, type, place, number, type.isSentSigned, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong);
+}
+
+// Whether the number is an enumerator is for the constraint checker to say.
+void readEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint8_t first = decoder.input.octet();
+    if (first > 127 || type.holdsPosition || type.isPointer || decoder.trace) [[unlikely]]
+        return readLongEnumerated(decoder, type, place, first);
+    storeInteger(place, type.lengthWidth, first);
+}
+
+void readHugeInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint32_t length = type.isFixed ? type.fixedSize : decoder.length();
+    if (length > longestHugeInteger) raise(decoder.world, Row::hugeIntegerTooLong, length);
+    if (length == 0) raise(decoder.world, Row::misencodedValue);
+    const Octets octets = decoder.input.contents(length);
+    if (decoder.trace) decoder.trace->octets(type, octets);
+
+    const bool needsSignOctet = type.isSigned && !type.isSentSigned && octets[0] >= 0x80;
+    placeString(decoder, type, place, length + needsSignOctet, [&](std::uint8_t* data) {
+        *data = 0;
+        copyShort(data + needsSignOctet, octets.data(), length);
+    });
+}
+
+} // namespace vyr::oer

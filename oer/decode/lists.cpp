@@ -1,0 +1,61 @@
+// SEQUENCE OF and SET OF (X.696 17, 19).
+#include "coder/decode/budgets.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/placed_list.hpp"
+#include "core/call/frame.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+std::uint64_t readQuantity(Decoder& decoder)
+{
+    const std::uint32_t octets = decoder.length();
+    if (octets > 8) raise(decoder.world, Row::misencodedValue);
+    return octets == 0 ? 0 : decoder.unsignedNumber(octets);
+}
+
+// The end of the input stops a list of other elements. Of these, nine octets could ask for 2^64.
+[[gnu::cold]] void limitEmptyElements(Decoder& decoder, const Type& type, std::uint64_t count, Frame& part)
+{
+    constexpr std::uint64_t mostWithoutBound = 65536;
+    const OutsideParts outside{part};
+    if (count > mostWithoutBound && (statedBound(type) == noBound || count > statedBound(type)))
+        raise(decoder.world, Row::sizeOfString, count);
+    const Type& element = *type.oerElement;
+    spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
+}
+
+} // namespace
+
+void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    VyrGlobal& world = decoder.world;
+    const NestedStructure nested{world};
+    const std::uint64_t count = readQuantity(decoder);
+    if (count > roomFor(type, place) || (count > type.enforcedBound && !decoder.has(NOCONSTRAIN)))
+        raise(world, Row::sizeOfString, count);
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->open(type, Trace::About::count, count);
+
+    PlacedList list{decoder, type, place, count};
+    if (count != 0) {
+        const Type& element = *type.oerElement;
+        Frame part{world, VYR_FRAME_ELEMENT};
+        part.enter(nullptr, 1, *element.entry);
+
+        // If one value of a type has no octets, none has any.
+        const std::uint64_t start = decoder.input.position();
+        decoder.read(element, list.next());
+        if (decoder.input.position() == start) limitEmptyElements(decoder, type, count, part);
+        for (std::uint64_t left = count - 1; left != 0; --left) {
+            part.enterNextElement();
+            decoder.read(element, list.next());
+        }
+    }
+    list.finish();
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->close();
+}
+
+} // namespace vyr::oer

@@ -1,0 +1,45 @@
+// OBJECT IDENTIFIER and RELATIVE-OID: a length and the contents octets of BER (X.696 21, 22).
+#include <algorithm>
+
+#include "coder/decode/placed_list.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/model/arcs.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+Octets readContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets)
+{
+    const std::uint32_t length = decoder.length();
+    if (length == 0) raise(decoder.world, Row::misencodedValue);
+    if (length > mostOctets) raise(decoder.world, Row::sizeOfString, length);
+    const Octets contents = decoder.input.contents(length);
+    if (decoder.trace) decoder.trace->identifier(type, contents);
+    return contents;
+}
+
+} // namespace
+
+void readEncodedOid(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    placeString(decoder, type, place, readContents(decoder, type, statedBound(type)));
+}
+
+void readArcs(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    VyrGlobal& world = decoder.world;
+    const Octets contents = readContents(decoder, type, noBound);
+    const auto endsArc = [](std::uint8_t octet) { return octet < 0x80; };
+    const auto count = 2 + static_cast<std::uint64_t>(std::count_if(contents.begin(), contents.end() - 1, endsArc));
+    if (count > mostArcs(type) || count > roomFor(type, place)) raise(world, Row::sizeOfString, count);
+    if (!endsArc(contents.back())) raise(world, Row::misencodedValue);
+
+    PlacedList list{decoder, type, place, count};
+    Arcs arcs{contents, false};
+    while (const auto arc = arcs.next()) storeUnsigned(world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
+    if (arcs.malformed()) raise(world, Row::arcTooLong, UINT64_MAX); // more than 64 bits
+    list.finish();
+}
+
+} // namespace vyr::oer

@@ -1,0 +1,98 @@
+// Open types and CONTAINING: a whole encoding behind a length (X.696 30).
+#include "coder/contents_type.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/open_type_target.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/base/undo.hpp"
+#include "core/call/frame.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+void* readContents(Decoder& decoder, int pdu, const Type& type)
+{
+    // A type may contain itself with no SEQUENCE or CHOICE in between that would count the depth.
+    std::optional<NestedStructure> nested;
+    if (type.family == Family::containing || type.family == Family::openType) nested.emplace(decoder.world);
+    Frame part{decoder.world, VYR_FRAME_PDU};
+    part.enter(nullptr, pdu, *type.entry);
+    return decoder.readWhole(type);
+}
+
+// For an OCTET STRING, bits counts its octets too.
+BitsHead readStringHead(Decoder& decoder, const Type& string)
+{
+    const auto octets = [&] { return string.isFixed ? string.fixedSize : decoder.length(); };
+    const auto both = [](std::uint32_t length) { return BitsHead{length, length}; };
+    const BitsHead head = string.unit == Unit::bit ? readBitsHead(decoder, string) : both(octets());
+    if (head.bits > string.enforcedBound) raise(decoder.world, Row::sizeExceeded, head.bits);
+    return head;
+}
+
+void keepString(Decoder& decoder, const Type& string, std::uint8_t* place)
+{
+    const BitsHead head = readStringHead(decoder, string);
+    const Octets octets = decoder.input.contents(head.octets);
+    if (decoder.trace) decoder.trace->octets(string, octets);
+    placeString(decoder, string, place, head.bits, [&](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });
+}
+
+void* decodeString(Decoder& decoder, const Type& string, const ContainedParts& parts)
+{
+    VyrGlobal& world = decoder.world;
+    Input& input = decoder.input;
+    const BitsHead head = readStringHead(decoder, string);
+    const bool isBits = string.unit == Unit::bit;
+    if (isBits && head.bits % 8 != 0) raise(world, Row::containerLengthMismatch);
+
+    const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
+    const Narrowed contents{input, head.octets, Row::containerLengthMismatch};
+    void* const value = readContents(decoder, parts.pdu, containedType(world, decoder.types, parts));
+    if (input.left() == 0) return value;
+
+    // Contents without octets come as 00.
+    if (isBits || head.octets != 1) raise(world, Row::containerLengthMismatch);
+    if (input.octet() != 0) raise(world, Row::misencodedValue);
+    return value;
+}
+
+} // namespace
+
+void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    VyrGlobal& world = decoder.world;
+    const OpenTypeTarget target{decoder, *type.entry, place};
+    if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents() : 0) {
+        const Type& contents = typeOf(world, decoder.types, contentsType(world, pdu));
+        decoder.behindLength([&] { target.setDecoded(readContents(decoder, pdu, contents)); });
+        return target.setPdu(pdu);
+    }
+
+    const std::uint32_t length = decoder.length();
+    if (length == 0) raise(world, Row::emptyOpenType);
+    const Octets encoding = decoder.input.contents(length);
+    if (decoder.trace) decoder.trace->octets(type, encoding);
+    target.setEncoding(decoder.copyOf(encoding), length);
+}
+
+void readContaining(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    VyrGlobal& world = decoder.world;
+    const ContainedParts parts = ownContainedParts(world, type);
+    const Type& string = decoder.types[parts.encoded->type];
+    if (decoder.trace) decoder.trace->open(type, Trace::About::fieldCount, type.componentCount);
+
+    const Target target{decoder, type, place};
+    if (parts.decoded && !(world.apiFlags & VYR_API_KEEP_CONTAINED)) {
+        store<void*>(target.at() + parts.decoded->offset, decodeString(decoder, string, parts));
+    } else {
+        Frame part{world, VYR_FRAME_FIELD};
+        part.enter(nullptr, 0, *string.entry);
+        const auto read = parts.decoded ? keepString : string.unit == Unit::bit ? readBitString : readOctetString;
+        read(decoder, string, target.at() + parts.encoded->offset);
+    }
+    if (decoder.trace) decoder.trace->close();
+}
+
+} // namespace vyr::oer

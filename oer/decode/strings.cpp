@@ -1,0 +1,69 @@
+// OCTET STRING, ANY and character strings (X.696 14, 27).
+#include <cstring>
+
+#include "coder/decode/placed_string.hpp"
+#include "core/primitives/utf8.hpp"
+#include "oer/decode/decoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+std::uint32_t lengthOf(Decoder& decoder, const Type& type) { return type.isFixed ? type.fixedSize : decoder.length(); }
+
+void placeFromUtf8(Decoder& decoder, const Type& type, std::uint8_t* place, Octets octets)
+{
+    const auto count = countUtf8(octets);
+    if (!count) raise(decoder.world, Row::badUtf8);
+    const unsigned width = widthOf(type);
+    placeString(decoder, type, place, *count, [&](std::uint8_t* data) {
+        for (std::uint8_t* next = data; !octets.empty(); next += width)
+            storeCharacter(decoder.world, next, static_cast<int>(width), *takeUtf8(octets));
+        if (decoder.trace) decoder.trace->wideCharacters(type, data, *count);
+    });
+}
+
+} // namespace
+
+void readOctetString(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint32_t length = lengthOf(decoder, type);
+    if (length > static_cast<std::uint32_t>(type.entry->bound) && length > statedBound(type) && !type.isExtensible) [[unlikely]]
+        raise(decoder.world, Row::sizeOfString, length);
+    const Octets octets = decoder.input.contents(length);
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->octets(type, octets);
+    placeString(decoder, type, place, octets);
+}
+
+void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint32_t length = lengthOf(decoder, type);
+    if (type.form == Form::fixed && length > type.capacity) [[unlikely]]
+        raise(decoder.world, Row::sizeExceeded, length);
+    const Octets octets = decoder.input.contents(length);
+    if (type.form == Form::text && length != 0 && std::memchr(octets.data(), 0, length)) [[unlikely]]
+        raise(decoder.world, Row::embeddedNul); // the text would end there
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->characters(type, octets);
+    placeString(decoder, type, place, octets);
+}
+
+// In UTF-8 a fixed number of characters is no fixed number of octets.
+void readWideCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const unsigned width = widthOf(type);
+    const std::uint64_t length = type.isFixed && !isUtf8(type) ? std::uint64_t{type.fixedSize} * width : decoder.length();
+    if (length > UINT32_MAX) raise(decoder.world, Row::lengthTooLong, length);
+    if (!isUtf8(type) && length % width != 0) raise(decoder.world, Row::lengthNotMultipleOfWidth, length);
+    const Octets octets = decoder.input.contents(static_cast<std::uint32_t>(length));
+    if (decoder.trace && octets.empty()) decoder.trace->wideCharacters(type, nullptr, 0);
+    if (isUtf8(type)) return placeFromUtf8(decoder, type, place, octets);
+
+    placeString(decoder, type, place, length / width, [&](std::uint8_t* data) {
+        for (std::size_t offset = 0; offset < octets.size(); offset += width)
+            storeInteger(data + offset, static_cast<int>(width), bigEndian(octets.subspan(offset, width)));
+        if (decoder.trace) decoder.trace->wideCharacters(type, data, length / width);
+    });
+}
+
+} // namespace vyr::oer

@@ -1,0 +1,98 @@
+// CHOICE (X.696 20). An alternative that is an untagged CHOICE itself has one tag: that of its own alternative.
+#include <utility>
+
+#include "core/call/frame.hpp"
+#include "core/model/components.hpp"
+#include "oer/encode/encoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+[[noreturn, gnu::cold]] void raiseSelector(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    raise(encoder.world, Row::badChoiceSelector, chosenAlternative(encoder.valueOf(type, value)).number);
+}
+
+const Component& chosen(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::uint64_t index = loadUnsigned(value, type.lengthWidth) - 1;
+    if (index >= type.componentCount || type.alternatives[index].isRemoved) [[unlikely]]
+        raiseSelector(encoder, type, value);
+    return type.alternatives[index];
+}
+
+const std::uint8_t* valueOf(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
+{
+    const Value value = valueIn(encoder.world, *alternative.oer->entry, choice + alternative.offset);
+    if (!value) raise(encoder.world, Row::nullInInput);
+    return value.at;
+}
+
+// X.696 8.7: the class, and a number below 63 or else all ones and the number in base 128.
+void putTag(Encoder& encoder, std::uint16_t tag)
+{
+    const unsigned tagClass = tag >> 8 & 0xC0;
+    const unsigned number = tag & 0x3FFF;
+    if (number < 63) return encoder.out.put(static_cast<std::uint8_t>(tagClass | number));
+    const auto head = static_cast<std::uint8_t>(tagClass | 0x3F);
+    number < 128 ? encoder.putNumber(head, number, 1)
+                 : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
+}
+
+// An alternative that a decoder did not know is kept as the octets of its tag, in one number, and its encoding.
+[[gnu::noinline]] void putBorrowedTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
+{
+    const Type& type = *alternative.oer;
+    if (alternative.holdsUnknown) {
+        const auto octets = load<std::uint32_t>(valueOf(encoder, alternative, choice) + type.components()[0].offset);
+        return encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
+    }
+    if (alternative.hasTag) return putTag(encoder, alternative.tag);
+    if (type.family != Family::choice) return;
+
+    const std::uint8_t* const value = valueOf(encoder, alternative, choice);
+    const Component& inner = chosen(encoder, type, value);
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    part.enter(inner);
+    putBorrowedTag(encoder, inner, value);
+}
+
+[[gnu::noinline]] void putUnknown(Encoder& encoder, const Component& holder, const std::uint8_t* choice)
+{
+    const ComponentPlan& encoding = holder.type->components()[1];
+    const Piece data = dataOf(encoder, encoder.types[encoding.type->index], valueOf(encoder, holder, choice) + encoding.offset);
+    const Octets octets = putData(encoder, data, true);
+    if (encoder.trace) encoder.trace->octets(*holder.oer, octets);
+}
+
+void putAlternative(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
+{
+    encoder.isTagWritten = !alternative.hasTag && alternative.oer->family == Family::choice;
+    encoder.write(*alternative.oer, choice + alternative.offset);
+}
+
+} // namespace
+
+void writeChoice(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const bool isTagWritten = std::exchange(encoder.isTagWritten, false);
+    const Component& alternative = chosen(encoder, type, value);
+    if (encoder.trace) [[unlikely]]
+        encoder.trace->open(type, Trace::About::index, alternative.number - 1);
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    part.enter(alternative);
+
+    if (!isTagWritten)
+        alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, alternative.tag)
+                                                        : putBorrowedTag(encoder, alternative, value);
+    if (alternative.holdsUnknown)
+        putUnknown(encoder, alternative, value);
+    else if (alternative.isAddition)
+        encoder.withLength([&](Encoder& inner) { putAlternative(inner, alternative, value); });
+    else
+        putAlternative(encoder, alternative, value);
+    if (encoder.trace) [[unlikely]]
+        encoder.trace->close();
+}
+
+} // namespace vyr::oer

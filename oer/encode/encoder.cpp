@@ -1,0 +1,57 @@
+#include "oer/encode/encoder.hpp"
+
+#include <algorithm>
+#include <array>
+
+using namespace vyr;
+using namespace vyr::oer;
+
+void Encoder::putLongLength(std::uint64_t length)
+{
+    if (length > UINT32_MAX) raise(world, Row::lengthTooLong, length);
+    const auto count = static_cast<unsigned>(unsignedLength(length));
+    putNumber(static_cast<std::uint8_t>(0x80 | count), length, count);
+}
+
+void Encoder::putLongWithLength(Octets octets)
+{
+    putLength(octets.size());
+    out.put(octets);
+}
+
+void Encoder::putNumberAtEdge(std::uint64_t number, unsigned count)
+{
+    std::array<std::uint8_t, 8> octets;
+    store<std::uint64_t>(octets.data(), fromBigEndian(number));
+    out.put(Octets{octets}.last(count));
+}
+
+void Encoder::putNumberAtEdge(std::uint8_t head, std::uint64_t number, unsigned count)
+{
+    out.put(head);
+    putNumberAtEdge(number, count);
+}
+
+void Encoder::putRepeated(std::uint8_t octet, std::uint64_t count)
+{
+    for (; count != 0; --count) out.put(octet);
+}
+
+void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
+{
+    const std::uint8_t* const value = valueAt(encoder->world, *type->entry, place).follow(0, type->size);
+    if (!value) raise(encoder->world, Row::nullInInput);
+    type->writeValue(encoder, type, value);
+}
+
+void oer::checkUnreadable(Encoder& encoder, const Piece& data)
+{
+    if (data.missing()) raise(encoder.world, Row::nullInInput);
+    if (data.data) raise(encoder.world, Row::sizeExceeded, data.length);
+}
+
+void oer::putFromFile(Encoder& encoder, const Piece& data, bool hasLength)
+{
+    if (hasLength) encoder.putLength(data.length);
+    encoder.out.putObject(data.held, 0, data.length);
+}

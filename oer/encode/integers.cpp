@@ -1,0 +1,74 @@
+// INTEGER and ENUMERATED (X.696 10, 11).
+#include "coder/enumerator_positions.hpp"
+#include "core/model/huge_integer.hpp"
+#include "oer/encode/encoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+std::uint64_t numberIn(const Type& type, const std::uint8_t* value)
+{
+    return type.isSigned ? static_cast<std::uint64_t>(loadSigned(value, type.lengthWidth))
+                         : loadUnsigned(value, type.lengthWidth);
+}
+
+HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
+{
+    const HugeInteger held{octets, type.isSigned};
+    if (type.isSentSigned) return held.minimal();
+    if (held.isNegative()) raise(encoder.world, Row::hugeIntegerTooLong, held.minimal().octets.size());
+    if (type.isFixed || type.hasSignFromRange) return HugeInteger{octets, false}.minimal();
+
+    // A peer may take it for either, so a leading zero stays where it hides the top bit.
+    return {octets[0] < 0x80 ? HugeInteger{octets, true}.minimal().octets : octets, false};
+}
+
+} // namespace
+
+void writeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::uint64_t number = numberIn(type, value);
+    if (number - type.lowest > type.span) [[unlikely]]
+        raise(encoder.world, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
+    if (encoder.trace) [[unlikely]]
+        encoder.trace->number(type, type.fixedSize, number, type.isSigned);
+
+    if (type.isFixed) return encoder.putNumber(number, type.fixedSize);
+    const int count = type.isSentSigned ? twosComplementLength(static_cast<std::int64_t>(number)) : unsignedLength(number);
+    encoder.putNumber(static_cast<std::uint8_t>(count), number, static_cast<unsigned>(count));
+}
+
+void writeEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    std::uint64_t number = numberIn(type, value);
+    if (type.holdsPosition) [[unlikely]]
+        number = static_cast<std::uint64_t>(
+            std::int64_t{enumeratorAt(encoder.world, *type.entry, static_cast<std::int64_t>(number))});
+    if (number <= 127 && !encoder.trace) return encoder.out.put(static_cast<std::uint8_t>(number));
+
+    const bool isSigned = type.isSigned || type.holdsPosition;
+    const auto count = static_cast<unsigned>(isSigned ? twosComplementLength(static_cast<std::int64_t>(number))
+                                                      : twosComplementLength(number));
+    if (encoder.trace) encoder.trace->number(type, count, number, isSigned);
+    if (number > 127) encoder.out.put(static_cast<std::uint8_t>(0x80 | count));
+    if (count > 8) encoder.out.put(std::uint8_t{0});
+    encoder.putNumber(number, std::min(count, 8u));
+}
+
+void writeHugeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder, type, value);
+    if (data.units == 0) raise(encoder.world, Row::misencodedValue);
+    const HugeInteger number = shortestForm(encoder, type, {data.data, static_cast<std::size_t>(data.units)});
+    const std::size_t length = number.octets.size();
+    if (length > (type.isFixed ? type.fixedSize : longestHugeInteger)) raise(encoder.world, Row::hugeIntegerTooLong, length);
+
+    if (type.isFixed)
+        encoder.putRepeated(number.isNegative() ? 0xFF : 0, type.fixedSize - length);
+    else
+        encoder.putLength(length);
+    encoder.out.put(number.octets);
+    if (encoder.trace) encoder.trace->octets(type, number.octets);
+}
+
+} // namespace vyr::oer

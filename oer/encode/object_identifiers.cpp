@@ -1,0 +1,48 @@
+// OBJECT IDENTIFIER and RELATIVE-OID: a length and the contents octets of BER (X.696 21, 22).
+#include <algorithm>
+#include <array>
+
+#include "core/model/arcs.hpp"
+#include "core/primitives/arc_octets.hpp"
+#include "oer/encode/encoder.hpp"
+
+namespace vyr::oer {
+
+void writeEncodedOid(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder, type, value);
+    if (data.length > statedBound(type) && !type.isExtensible) raise(encoder.world, Row::sizeExceeded, data.length);
+    const Octets contents = putData(encoder, data, true);
+    if (encoder.trace) encoder.trace->identifier(type, contents);
+}
+
+void writeArcs(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    VyrGlobal& world = encoder.world;
+    Arcs arcs{encoder.valueOf(type, value)};
+    if (arcs.malformed()) raise(world, Row::nullInInput);
+    const std::uint64_t count = type.links != Links::none ? countArcs(arcs) : load<std::uint16_t>(value);
+    if (count < 2) raise(world, Row::oidTooLarge, count);
+    if (count > mostArcs(type) || (type.form == Form::varying && count > roomInPlace(*type.entry)))
+        raise(world, Row::sizeExceeded, count);
+
+    constexpr std::size_t longestArc = 10;
+    std::array<std::uint8_t, 20 * longestArc> few;
+    Scratch many{world};
+    const std::size_t room = static_cast<std::size_t>(count) * longestArc;
+    std::uint8_t* const contents = room <= few.size() ? few.data() : many.extend(room);
+    std::uint8_t* end = contents;
+    ArcRules rules;
+    std::uint64_t first = 0;
+    for (int place = 0; const auto arc = arcs.next(); ++place) {
+        if (const auto rule = rules.broken(*arc)) raise(world, Row::oidTooLarge, *rule);
+        if (place == 0)
+            first = *arc;
+        else
+            end = std::ranges::copy((place == 1 ? ArcOctets::ofFirstTwo(first, *arc) : ArcOctets{*arc}).octets(), end).out;
+    }
+    encoder.putWithLength({contents, end});
+    if (encoder.trace) encoder.trace->identifier(type, {contents, end});
+}
+
+} // namespace vyr::oer

@@ -1,0 +1,76 @@
+// OCTET STRING, ANY and character strings (X.696 14, 27).
+#include "core/primitives/utf8.hpp"
+#include "oer/encode/encoder.hpp"
+
+namespace vyr::oer {
+namespace {
+
+void checkFixedSize(Encoder& encoder, const Type& type, std::uint64_t length, Row row = Row::sizeOfString)
+{
+    if (type.isFixed && length != type.fixedSize) [[unlikely]]
+        raise(encoder.world, row, length);
+}
+
+constexpr bool hasUtf8Form(std::uint32_t character)
+{
+    const bool isSurrogate = character >= 0xD800 && character <= 0xDFFF;
+    return !isSurrogate && character != 0xFFFE && character != 0xFFFF && utf8Size(character) != 0;
+}
+
+void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t count, unsigned width)
+{
+    const auto characterAt = [&](std::uint64_t index) {
+        return static_cast<std::uint32_t>(loadUnsigned(characters + index * width, static_cast<int>(width)));
+    };
+    std::uint64_t length = 0;
+    for (std::uint64_t index = 0; index < count; ++index) {
+        if (!hasUtf8Form(characterAt(index))) raise(encoder.world, Row::utf8ConversionFailed, index);
+        length += static_cast<unsigned>(utf8Size(characterAt(index)));
+    }
+    encoder.putLength(length);
+    for (std::uint64_t index = 0; index < count; ++index) {
+        const std::uint32_t character = characterAt(index);
+        encoder.out.putFilled(static_cast<std::size_t>(utf8Size(character)),
+                              [=](std::uint8_t* place) { putUtf8(character, place); });
+    }
+}
+
+} // namespace
+
+void writeOctetString(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder, type, value);
+    checkFixedSize(encoder, type, data.length);
+    checkBound(encoder, type, data.length);
+    const Octets octets = putData(encoder, data, !type.isFixed);
+    if (encoder.trace) [[unlikely]]
+        encoder.trace->octets(type, octets);
+}
+
+// A padded string goes out with its padding.
+void writeCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder, type, value);
+    checkFixedSize(encoder, type, data.length);
+    const Octets octets = putData(encoder, data, !type.isFixed);
+    if (encoder.trace) [[unlikely]]
+        encoder.trace->characters(type, octets);
+}
+
+void writeWideCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder, type, value);
+    if (data.units != data.length) raise(encoder.world, Row::nullInInput); // a file doesn't hold them in the machine's order
+    checkFixedSize(encoder, type, data.length, Row::sizeExceeded);
+    const unsigned width = widthOf(type);
+    if (isUtf8(type)) {
+        putAsUtf8(encoder, data.data, data.length, width);
+    } else {
+        if (!type.isFixed) encoder.putLength(data.length * width);
+        for (std::uint64_t index = 0; index < data.length; ++index)
+            encoder.putNumber(loadUnsigned(data.data + index * width, static_cast<int>(width)), width);
+    }
+    if (encoder.trace) encoder.trace->wideCharacters(type, data.data, data.length);
+}
+
+} // namespace vyr::oer

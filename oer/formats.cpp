@@ -1,0 +1,47 @@
+#include "oer/formats.hpp"
+
+#include <utility>
+
+#include "core/call/call.hpp"
+#include "values/real/special.hpp"
+
+namespace vyr::oer {
+
+VyrRealSpecial specialInText(std::string_view text)
+{
+    for (const VyrRealSpecial special : {VYR_REAL_NOT_A_NUMBER, VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY}) {
+        const std::string_view name = specialNotation(special);
+        if (text.size() == name.size() && text[0] == name[0]) return special;
+    }
+    return VYR_REAL_ORDINARY;
+}
+
+void vyrCheckRealText(VyrGlobal& world, std::string_view text)
+{
+    const auto isExponentLetter = [](char one) { return one == 'E' || one == 'e'; };
+    bool hasPoint = false;
+    bool hasExponent = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char one = text[i];
+        const bool isLast = i + 1 == text.size();
+        bool isAllowed = (one >= '0' && one <= '9') || (one == ' ' && i == 0);
+        if (one == '.') {
+            isAllowed = !std::exchange(hasPoint, true) && !hasExponent;
+        } else if (one == '+' || one == '-') {
+            isAllowed = !isLast && (i == 0 || isExponentLetter(text[i - 1]));
+        } else if (isExponentLetter(one)) {
+            const bool lacksMantissa = i == 0 || (i == 1 && (text[0] == '.' || text[0] == '-' || text[0] == '+'));
+            isAllowed = !std::exchange(hasExponent, true) && !isLast && !lacksMantissa;
+        }
+        if (!isAllowed) raise(world, Row::misencodedValue);
+    }
+}
+
+const Type& containedType(VyrGlobal& world, const Type* types, const ContainedParts& parts)
+{
+    const VyrTypeEntry* const entry = findContentsPdu(world, *world.walkTable, parts.pdu);
+    if (!entry) raise(world, Row::badPduNumber, parts.pdu);
+    return typeOf(world, types, *entry);
+}
+
+} // namespace vyr::oer
