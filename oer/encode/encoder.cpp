@@ -44,14 +44,8 @@ void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
     type->writeValue(encoder, type, value);
 }
 
-void oer::checkUnreadable(Encoder& encoder, const Piece& data)
+void oer::raiseUnreadable(Encoder& encoder, const Piece& data)
 {
-    if (data.missing()) raise(encoder.world, Row::nullInInput);
-    if (data.data) raise(encoder.world, Row::sizeExceeded, data.length);
-}
-
-void oer::putFromFile(Encoder& encoder, const Piece& data, bool hasLength)
-{
-    if (hasLength) encoder.putLength(data.length);
-    encoder.out.putObject(data.held, 0, data.length);
+    if (!data.data) raise(encoder.world, Row::nullInInput);
+    raise(encoder.world, Row::sizeExceeded, data.length);
 }

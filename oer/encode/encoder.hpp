@@ -162,14 +162,14 @@ Writer writeSequence, writeChoice, writeList, writeOpenType, writeContaining; //
 
 // ---- For the routines of strings ----
 
-[[gnu::cold]] void checkUnreadable(Encoder& encoder, const Piece& data);
+[[noreturn, gnu::cold]] void raiseUnreadable(Encoder& encoder, const Piece& data);
 
-// The data of a string in one piece, or in a file. Raises row 71 for a NULL pointer, row 79 for more than there is room for.
+// The data of a string. Raises row 71 for a NULL pointer, row 79 for more than there is room for.
 inline Piece dataOf(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = onlyPiece(encoder.valueOf(type, value), type.form);
     if (data.units != data.length) [[unlikely]]
-        checkUnreadable(encoder, data);
+        raiseUnreadable(encoder, data);
     return data;
 }
 
@@ -181,13 +181,10 @@ inline void checkBound(Encoder& encoder, const Type& type, std::uint64_t length)
 }
 
 // Data whose unit is the octet, with their length unless the size is fixed.
-[[gnu::cold]] void putFromFile(Encoder& encoder, const Piece& data, bool hasLength);
 inline Octets putData(Encoder& encoder, const Piece& data, bool hasLength)
 {
     const Octets octets{data.data, static_cast<std::size_t>(data.units)};
-    if (data.units != data.length) [[unlikely]]
-        putFromFile(encoder, data, hasLength);
-    else if (hasLength)
+    if (hasLength)
         encoder.putWithLength(octets);
     else
         encoder.out.put(octets);

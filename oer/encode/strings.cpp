@@ -60,7 +60,6 @@ void writeCharacters(Encoder& encoder, const Type& type, const std::uint8_t* val
 void writeWideCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder, type, value);
-    if (data.units != data.length) raise(encoder.world, Row::nullInInput); // a file doesn't hold them in the machine's order
     checkFixedSize(encoder, type, data.length, Row::sizeExceeded);
     const unsigned width = widthOf(type);
     if (isUtf8(type)) {
