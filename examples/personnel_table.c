@@ -113,7 +113,20 @@ static const uint16_t pduMap[] = {0};
 /* clang-format on */
 
 /* Bit numbers as in VyrWorldBlock.linkedRules. */
-static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */;
+static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */ | 1 << 12 /* OER */;
+
+/* OER gets a routine for each kind of the types above. */
+#define ROUTINE(name) (VyrRoutine)(name)
+enum
+{
+    KIND_COUNT = 5
+};
+static const uint32_t kinds[KIND_COUNT] = {VYR_KIND_SET, VYR_KIND_SEQUENCE, VYR_KIND_SEQUENCE_OF_UNBND, VYR_KIND_INTEGER,
+                                           VYR_KIND_CHAR_STRING_NLLTRM};
+static const VyrRoutine oerEncoders[KIND_COUNT] = {ROUTINE(_vyr_eo_seq), ROUTINE(_vyr_eo_seq), ROUTINE(_vyr_eo_unbnd_seqof),
+                                                   ROUTINE(_vyr_eo_int), ROUTINE(_vyr_eo_nlltrm_char)};
+static const VyrRoutine oerDecoders[KIND_COUNT] = {ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_unbnd_seqof),
+                                                   ROUTINE(_vyr_do_int), ROUTINE(_vyr_do_nlltrm_char)};
 
 /* vyrinit calls this. Each vyrLink... function brings in what a specification needs: its encoding rules, its checks. */
 static void linkNeeded(VyrGlobal *world)
@@ -122,6 +135,8 @@ static void linkNeeded(VyrGlobal *world)
     vyrLinkBer(world);
     vyrLinkDer(world);
     vyrLinkCer(world);
+    vyrLinkEOer(world, KIND_COUNT, kinds, oerEncoders);
+    vyrLinkDOer(world, KIND_COUNT, kinds, oerDecoders);
 }
 
 const VyrControlTable personnelTable = {

@@ -86,6 +86,9 @@ private:
         const bool holdsBer = sample.name.find("encoded") != std::string::npos ||
                               sample.name.find("deferred") != std::string::npos ||
                               sample.name.find("SET OF open type with a layout") != std::string::npos;
+        const bool decodesItsBer = sample.name.ends_with("CONTAINING") && !rules().has(Rules::hasTags);
+        const bool comesBackAsText = sample.name.ends_with("but is none") && rules().number == VYR_OER;
+        if (decodesItsBer || comesBackAsText) return false;
         return !hasPart(table, t.entry(sample.type), [&](const VyrTypeEntry& part) {
             const Family family = kindInfo(part).family;
             if (!rules().serves(part) || (family == Family::containing && part.bound == VYR_PER_UNALIGNED)) return true;
