@@ -96,7 +96,7 @@ bool writeElement(ValueFrame& frame, bool startsLine)
 
     EmbeddedValues* const embedded = hasElement ? std::exchange(frame.embedded, nullptr) : nullptr;
     if (frame.name.empty())
-        writeInside(frame, !(isStored && frame.info().is(VYR_EXER_USE_TYPE)) && omitsContent(frame));
+        writeInside(frame, !isStored && omitsContent(frame));
     else if (frame.type.isDeferred)
         writeInside(frame, false);
     else

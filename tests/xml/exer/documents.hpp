@@ -1,0 +1,144 @@
+// Types with XML encoding instructions, values of them, and the documents that X.693 gives for these. The encoder's tests write
+// them; the decoder's read them back.
+//
+//     for (const DocumentGroup& group : documentGroups()) {
+//         Documents documents;
+//         group.describe(documents);
+//         const Sweep sweep = documents.sweep(rulesNamed("E-XER"));    // its samples: those that are read back
+//     }
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tests/support/sweep.hpp"
+#include "tests/xml/exer/small_types.hpp"
+
+namespace vyr::test {
+
+using Text = Counted<char>;
+using OctetString = Counted<std::uint8_t>;
+
+class Documents
+{
+public:
+    struct Document
+    {
+        std::string what;
+        int pdu;
+        const void* value;
+        std::string text; // without XML declaration
+        bool isReadBack;  // a decoder makes an equal value of it
+    };
+
+    struct Refusal
+    {
+        std::string what;
+        int pdu;
+        const void* value;
+        int code;
+        std::string message; // a part of it
+    };
+
+    // A type without a name is called V.
+    template <class T>
+    void add(const std::string& what, const Type& type, const T& value, const std::string& text)
+    {
+        all.push_back({what, pduOf(type.as<T>()), keep(value), text, true});
+    }
+    template <class T>
+    void addOneWay(const std::string& what, const Type& type, const T& value, const std::string& text)
+    {
+        add(what, type, value, text);
+        all.back().isReadBack = false;
+    }
+    template <class T>
+    void refuse(const std::string& what, const Type& type, const T& value, int code, const std::string& message)
+    {
+        refusals.push_back({what, pduOf(type.as<T>()), keep(value), code, message});
+    }
+
+    // The same for a SEQUENCE P of the components a and b.
+    template <class A, class B>
+    void addPair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, const std::string& text)
+    {
+        add(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, text);
+    }
+    template <class A, class B>
+    void refusePair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, int code,
+                    const std::string& message)
+    {
+        refuse(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, code, message);
+    }
+
+    // Copies that live as long as the documents.
+    template <class T>
+    T* keep(const T& value)
+    {
+        return static_cast<T*>(types.records().copy(&value, sizeof value));
+    }
+    template <class T>
+    Counted<T> list(std::initializer_list<T> elements)
+    {
+        return {static_cast<std::uint32_t>(elements.size()),
+                static_cast<T*>(types.records().copy(elements.begin(), elements.size() * sizeof(T)))};
+    }
+    Counted<Text> texts(std::initializer_list<std::string_view> texts);
+
+    // rules: the row of E-XER, or a changed copy.
+    Sweep sweep(const Rules& rules);
+
+    TableBuilder types;
+    std::vector<Document> all;
+    std::vector<Refusal> refusals;
+    bool isCompact = true;
+    std::uint32_t encodingFlags = 0, decodingFlags = 0;
+    std::function<void(World&)> setUp;
+
+private:
+    int pduOf(const Type& type) { return types.requirePdu(type.name.empty() ? type.named("V") : type); }
+
+    Rules rules_{};
+};
+
+struct DocumentGroup
+{
+    const char* name;
+    void (*describe)(Documents&);
+};
+const std::vector<DocumentGroup>& documentGroups();
+
+inline const std::string declaresXsi = R"( xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance")";
+
+namespace documents {
+
+// documents_simple.cpp
+void numbers(Documents& d);
+void reals(Documents& d);
+void characters(Documents& d);
+void bitsAndOctets(Documents& d);
+void identifiersAndTimes(Documents& d);
+
+// documents_structured.cpp
+void attributes(Documents& d);
+void lists(Documents& d);
+void untagged(Documents& d);
+void defaultForEmpty(Documents& d);
+void nil(Documents& d);
+void typesAndUnions(Documents& d);
+void embeddedAndOrdered(Documents& d);
+void layout(Documents& d);
+
+// documents_open.cpp
+void namespaces(Documents& d);
+void defaultNamespace(Documents& d);
+void chosenDefaultNamespace(Documents& d);
+void allNamespaces(Documents& d);
+void qnames(Documents& d);
+void anyAttributes(Documents& d);
+void anyElements(Documents& d);
+void extensions(Documents& d);
+void openTypes(Documents& d);
+
+} // namespace documents
+} // namespace vyr::test

@@ -1,0 +1,258 @@
+// Namespaces, and values that hold names, XML or other PDUs.
+#include <gtest/gtest.h>
+
+#include "tests/xml/exer/documents.hpp"
+
+namespace vyr::test::documents {
+namespace {
+
+using Numbers = Pair<int, int>;
+using QName = Pair<const char*, const char*>;
+
+Type qname(TableBuilder& t)
+{
+    return t
+        .sequence<QName>("Q", {t.field("uri", t.utf8String().implicitTag(0), &QName::a).optional(),
+                               t.field("name", t.utf8String(), &QName::b)})
+        .useQName();
+}
+
+// An element and an attribute of urn:a in a root element of urn:a.
+Type qualified(TableBuilder& t)
+{
+    const Type number = t.integer().inNamespace("urn:a", "a");
+    return pair<int, int>(t, number.attribute(), number).inNamespace("urn:a");
+}
+
+VyrOpenTypeValue stored(std::string_view text)
+{
+    return {0, static_cast<std::uint32_t>(text.size()), pointingTo<std::uint8_t>(text).elements, nullptr};
+}
+
+} // namespace
+
+void namespaces(Documents& d)
+{
+    TableBuilder& t = d.types;
+    t.exer().namespaces = {{"urn:a", "a"}, {"urn:b?x&y", "b"}, {"urn:unused", "u"}};
+    const Type inA = t.integer().inNamespace("urn:a"), inB = t.integer().inNamespace("urn:b?x&y");
+    d.add("qualified names", qualified(t), Numbers{1, 2}, R"(<a:P xmlns:a="urn:a" a:a="1"><a:b>2</a:b></a:P>)");
+    const Type choice = either<int, int>(t, inA, inB);
+    d.add("only what the value uses", choice, firstOf<int, int>(1), R"(<E xmlns:a="urn:a"><a:x>1</a:x></E>)");
+    d.add("in the order of the table, escaped", t.sequenceOf(choice), d.list({secondOf<int>(1), firstOf<int, int>(2)}),
+          R"(<V xmlns:a="urn:a" xmlns:b="urn:b?x&amp;y"><b:y>1</b:y><a:x>2</a:x></V>)");
+    d.addPair("xml needs no declaration", t.utf8String().attribute().xmlName("lang").inNamespace(xmlNamespace), +"de",
+              t.integer(), 1, R"(<P xml:lang="de"><b>1</b></P>)");
+}
+
+void defaultNamespace(Documents& d)
+{
+    TableBuilder& t = d.types;
+    t.exer().flags = VYR_EXER_DEFAULT_ALLOWED;
+    const Type inA = t.integer().inNamespace("urn:a", "a");
+    d.add("that of the root", pair<int, int>(t, inA, t.integer().inNamespace("urn:b", "b")).inNamespace("urn:a"), Numbers{1, 2},
+          R"(<P xmlns="urn:a" xmlns:b="urn:b"><a>1</a><b:b>2</b:b></P>)");
+    d.add("attributes still need the prefix", qualified(t), Numbers{1, 2},
+          R"(<P xmlns="urn:a" xmlns:a="urn:a" a:a="1"><b>2</b></P>)");
+    d.add("control characters are outside", t.ia5String().inNamespace("urn:a"), +"\a",
+          R"(<V xmlns="urn:a"><bel xmlns=""/></V>)");
+    d.add("a type's name", either<int, int>(t, inA, inA).useType().inNamespace("urn:a"), secondOf<int>(1),
+          R"(<E xmlns="urn:a")" + declaresXsi + R"( xsi:type="y">1</E>)");
+    d.add("a QName", qname(t).inNamespace("urn:a"), QName{"urn:a", "n"}, R"(<Q xmlns="urn:a" xmlns:a="urn:a">a:n</Q>)");
+}
+
+void chosenDefaultNamespace(Documents& d)
+{
+    TableBuilder& t = d.types;
+    t.exer().flags = VYR_EXER_DEFAULT_ALLOWED;
+    d.setUp = [](World& world) {
+        EXPECT_EQ(vyrSetNamespacePrefix(&world, "urn:a", nullptr), 0);
+        EXPECT_EQ(vyrSetNamespacePrefix(&world, "urn:b", "ns0"), 0);
+    };
+    d.add("attributes get a generated prefix", qualified(t), Numbers{1, 2},
+          R"(<P xmlns="urn:a" xmlns:nt0="urn:a" nt0:a="1"><b>2</b></P>)");
+    d.add("below a root of another namespace", t.sequenceOf(t.ia5String().inNamespace("urn:a"), "s").inNamespace("urn:b"),
+          d.texts({"\a"}), R"(<ns0:V xmlns="urn:a" xmlns:ns0="urn:b"><s><bel xmlns=""/></s></ns0:V>)");
+}
+
+void allNamespaces(Documents& d)
+{
+    TableBuilder& t = d.types;
+    d.encodingFlags = VYR_DECLARE_ALL_NAMESPACES;
+    t.exer().namespaces = {{"urn:a", "a"}, {"urn:rare", "r", VYR_EXER_NS_RARE}, {xmlNamespace}};
+    t.exer().controlCharacters = {"urn:oid:2.1.5.2.0.1", "asn1"};
+    const std::string all = R"( xmlns:a="urn:a" xmlns:asn1="urn:oid:2.1.5.2.0.1")";
+    d.add("qualified control characters", t.ia5String(), +"\a", "<V" + all + "><asn1:bel/></V>");
+    d.add("a rare one is declared where it is used", t.sequenceOf(t.integer().inNamespace("urn:rare"), "i"), d.list({1}),
+          "<V" + all + R"(><r:i xmlns:r="urn:rare">1</r:i></V>)");
+    d.add("also for a QName", qname(t), QName{"urn:rare", "n"}, "<Q" + all + R"( xmlns:ns0="urn:rare">ns0:n</Q>)");
+}
+
+void qnames(Documents& d)
+{
+    TableBuilder& t = d.types;
+    const Type name = qname(t);
+    const QName x{"urn:x?a&b", "n"}, y{"urn:y", "m"};
+    d.add("without a namespace", name, QName{nullptr, "n"}, "<Q>n</Q>");
+    d.add("with one", name, x, R"(<Q xmlns:ns0="urn:x?a&amp;b">ns0:n</Q>)");
+    d.add("one that the root declares", name.inNamespace("urn:a", "a"), QName{"urn:a", "n"},
+          R"(<a:Q xmlns:a="urn:a">a:n</a:Q>)");
+    d.add("that of xml", name, QName{xmlNamespace, "lang"}, "<Q>xml:lang</Q>");
+    d.addPair("in scope below its element", name.attribute(), y, name, y, R"(<P xmlns:ns0="urn:y" a="ns0:m"><b>ns0:m</b></P>)");
+    d.addPair("but not beside it", name, d.keep(y), name, y,
+              R"(<P><a xmlns:ns0="urn:y">ns0:m</a><b xmlns:ns0="urn:y">ns0:m</b></P>)");
+    d.addPair("as content", t.integer().attribute(), 1, name.untagged(), y, R"(<P xmlns:ns0="urn:y" a="1">ns0:m</P>)");
+    d.add("a LIST", t.sequenceOf(name).list(), Varying<QName, 3>{3, {y, {"urn:z", "k"}, y}},
+          R"(<V xmlns:ns0="urn:y" xmlns:ns1="urn:z">ns0:m ns1:k ns0:m</V>)");
+    d.add("a union", either<int, QName>(t, t.integer(), name).useUnion(), secondOf<int>(y),
+          R"(<E xmlns:ns0="urn:y">ns0:m</E>)");
+    for (const char* const uri : {"", "a b", "\"><x", "http://www.w3.org/2000/xmlns/"})
+        d.refuse(uri, name, QName{uri, "n"}, 5, "0231S");
+    d.refuse("a bad name", name, QName{nullptr, "a:b"}, 5,
+             "0233S: Wrong unprefixed name encountered : 'a:b'; check field 'name'");
+}
+
+void anyAttributes(Documents& d)
+{
+    TableBuilder& t = d.types;
+    using Open = Pair<int, Counted<Text>>;
+    const auto open = [&t](Namespaces allowed = {}) {
+        return pair<int, Counted<Text>>(t, t.integer().attribute(),
+                                        t.sequenceOf(t.utf8String()).anyAttributes(std::move(allowed)));
+    };
+    const auto with = [&d](std::initializer_list<std::string_view> texts) { return Open{1, d.texts(texts)}; };
+    d.add("none", open(), with({}), R"(<P a="1"/>)");
+    d.add("as they are", open(), with({R"(b="x&amp;y")"}), R"(<P a="1" b="x&amp;y"/>)");
+    d.addOneWay("a namespace is declared once", open(), with({R"( urn:x?q=1  a = 'say "x"' )", R"(urn:x?q=1 b="")"}),
+                R"(<P a="1" xmlns:ns0="urn:x?q=1" ns0:a='say "x"' ns0:b=""/>)");
+    d.add("that of xml never", open(), with({R"(http://www.w3.org/XML/1998/namespace lang="de")"}),
+          R"(<P a="1" xml:lang="de"/>)");
+    t.exer().namespaces = {{"urn:a", "p"}};
+    d.add("a prefix of the table", open(Namespaces::from({"urn:a", ""})), with({R"(urn:a b="2")"}),
+          R"(<P a="1" xmlns:p="urn:a" p:b="2"/>)");
+    d.refuse("not FROM", open(Namespaces::from({"urn:a"})), with({R"(b="2")"}), 5, "0230S");
+    d.refuse("EXCEPT", open(Namespaces::except({"urn:a"})), with({R"(urn:a b="2")"}), 5,
+             "0230S: Invalid URI value encountered : 'urn:a'");
+    d.refuse("no URI", open(Namespaces::except({"urn:a"})), with({R"(%zz b="2")"}), 5, "0231S");
+    d.refuse("twice", open(), with({R"(urn:x b="2")", R"(urn:x b="3")"}), 5, "0218S: The name of attribute is repeated : 'b'");
+    d.refuse("the name of a component", open(), with({R"(a="2")"}), 5, "0218S");
+    d.refuse("a declaration", open(), with({R"(xmlns="urn:x")"}), 5, "0233S");
+    d.refuse("a prefix", open(), with({R"(p:b="2")"}), 5, "0233S");
+    for (const char* const text :
+         {"", "b", "b=2", "=\"2\"", "b=\"2", "b=\"2\" c", "b='2' c='3'", "u v b=\"2\"", "b=\"<\"", "b=\"a&b\"", "b=\"\a\""})
+        d.refuse(text, open(), with({text}), 5, "0247S");
+}
+
+void anyElements(Documents& d)
+{
+    TableBuilder& t = d.types;
+    const Type any = t.utf8String().anyElement();
+    d.addPair("in place of a component", any, +R"(<p:x xmlns:p="urn:x"><y/>&lt;</p:x>)", t.integer(), 1,
+              R"(<P><p:x xmlns:p="urn:x"><y/>&lt;</p:x><b>1</b></P>)");
+    d.add("items", t.sequenceOf(any), d.texts({"<x/>", "<y>1</y>"}), "<V><x/><y>1</y></V>");
+    d.add("the root", any, +"<x/>", "<x/>");
+    for (const char* const text : {"", "x", "<x>", "<x></y>", "<x></xy>", "<x/><y/>", "</V><V>", "<x/> "})
+        d.refuse(text, any, text, 5, "0256S");
+    d.refuse("a reserved prefix", any, +"<XMLa:x/>", 5, "0232S: Wrong prefix value encountered : 'XMLa'");
+    d.refuse("no name", any, +"<1/>", 5, "0233S");
+}
+
+namespace {
+
+struct Growing
+{
+    int a;
+    int *b, *c, *d;
+    UnknownAdditions* unknown;
+};
+
+struct GrowingChoice
+{
+    std::uint16_t choice;
+    union
+    {
+        int x;
+        UnknownAlternative unknown;
+    };
+};
+
+} // namespace
+
+void extensions(Documents& d)
+{
+    TableBuilder& t = d.types;
+    t.automaticTags();
+    const Type number = t.integer();
+    const Type growing =
+        t.sequence<Growing>("G", {t.field("a", number.attribute(), &Growing::a), t.more(), t.field("b", number, &Growing::b),
+                                  t.group({t.field("c", number, &Growing::c), t.field("d", number, &Growing::d).optional()}),
+                                  t.unknown(&Growing::unknown)});
+    int* const two = d.keep(2);
+    d.add("the first version", growing, Growing{1}, R"(<G a="1"/>)");
+    d.add("the third", growing, Growing{1, two, two}, R"(<G a="1"><b>2</b><c>2</c></G>)");
+    d.refuse("without the second", growing, Growing{1, nullptr, two}, 5, "0088E: Mandatory extension field is not present: b");
+    d.refuse("half a group", growing, Growing{1, two, nullptr, two}, 5,
+             "0095E: Mandatory field is not present in extension group: c");
+    d.refusePair("also when UNTAGGED", growing.untagged(), Growing{1, nullptr, two}, number, 1, 5, "0088E");
+
+    const auto kept = [&](std::initializer_list<std::string_view> texts) {
+        const Counted<Text> list = d.texts(texts);
+        const OctetString presence{list.count, d.keep(std::uint8_t{0xFF})};
+        return Growing{1, two, two, nullptr,
+                       d.keep(UnknownAdditions{presence, {list.count, reinterpret_cast<OctetString*>(list.elements)}})};
+    };
+    d.add("kept attributes and elements", growing, kept({R"(urn:x n="3")", "<e>4</e>"}),
+          R"(<G a="1" xmlns:ns0="urn:x" ns0:n="3"><b>2</b><c>2</c><e>4</e></G>)");
+    d.refuse("a kept attribute that repeats one", growing, kept({R"(a="3")"}), 5, "0218S");
+    d.refuse("kept octets of other rules", growing, kept({"\x80\x01\x05"}), 5, "0247S");
+
+    const Type choice =
+        t.choice<GrowingChoice>("C", {t.field("x", number, &GrowingChoice::x), t.more(), t.unknown(&GrowingChoice::unknown)});
+    const auto unknown = [](std::string_view text) {
+        return GrowingChoice{.choice = 2, .unknown = {0, pointingTo<std::uint8_t>(text)}};
+    };
+    d.add("a kept alternative", choice, unknown("<z>1</z>"), "<C><z>1</z></C>");
+    d.addOneWay("a kept type is the whole element", choice.useType(), unknown("<C>z</C>"), "<C>z</C>");
+}
+
+void openTypes(Documents& d)
+{
+    TableBuilder& t = d.types;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    d.encodingFlags = AUTOMATIC_ENCDEC | VYR_CHECK_STORED_XML;
+    const Type inner = t.integer().named("Inner").inNamespace("urn:i", "i").as<int>(),
+               plain = t.integer().named("Plain").as<int>();
+    const int pdu = t.requirePdu(inner);
+    int* const five = d.keep(5);
+
+    d.add("stored XML", t.openType(), stored("<x>1</x>"), "<V><x>1</x></V>");
+    d.add("stored octets", t.openType(), stored("</V>"), "<V>3C2F563E</V>");
+    d.add("BASE64", t.openType().base64(), stored("<x/>"), "<V>PHgvPg==</V>");
+    d.add("ANY", t.any(), pointingTo<std::uint8_t>("<x/>"), "<V><x/></V>");
+    d.addOneWay("ANY of no length", t.any(), OctetString{0, pointingTo<std::uint8_t>("<x/>").elements}, "<V></V>");
+    d.addOneWay("a decoded value", t.openType(), VyrOpenTypeValue{pdu, 0, nullptr, five},
+                R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
+    d.refuse("neither", t.openType(), VyrOpenTypeValue{}, 5, "0090E");
+    d.refuse("no ANY", t.any(), OctetString{}, 5, "0089E");
+    d.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, five}, 5, "0142E");
+    d.refuse("a wrong one", t.openType(), VyrOpenTypeValue{999, 0, nullptr, five}, 3, "0003S");
+    d.refusePair("XML in an attribute", t.openType().attribute(), stored("<x a=\"1\"/>"), t.integer(), 1, 5, "0175E");
+
+    using Deferring = Pair<VyrOpenTypeValue, int>;
+    const Type deferring = pair<VyrOpenTypeValue, int>(t, t.deferred(plain), t.integer());
+    d.addOneWay("deferred and stored", deferring, Deferring{stored("<a>5</a>"), 1}, "<P><a>5</a><b>1</b></P>");
+    d.addOneWay("deferred and decoded", deferring, Deferring{{0, 0, nullptr, five}, 1}, "<P><a>5</a><b>1</b></P>");
+
+    const Type octets = t.octetString();
+    const Contained<int> decoded{{}, five};
+    d.addOneWay("CONTAINING", t.containing(octets, inner), decoded, R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
+    d.addOneWay("ENCODED BY", t.containing(octets, plain, VYR_DER), decoded, "<V>020105</V>");
+    d.addOneWay("in BASE64", t.containing(octets.base64(), plain, VYR_DER), decoded, "<V>AgEF</V>");
+    d.add("encoded already", t.containing(octets, plain, VYR_DER), Contained<int>{pointingTo<std::uint8_t>("\x02\x01\x07")},
+          "<V>020107</V>");
+    d.addOneWay("contents that just fit", t.containing(octets.size(0, 16), plain), decoded, "<V><Plain>5</Plain></V>");
+    d.refuse("contents that don't", t.containing(octets.size(0, 15), plain), decoded, 16, "length of value = 16");
+    d.refuse("an encoding that doesn't", t.containing(octets.size(0, 2), plain, VYR_DER), decoded, 16, "length of value = 3");
+}
+
+} // namespace vyr::test::documents
