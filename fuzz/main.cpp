@@ -51,6 +51,7 @@ int runFiles(const std::filesystem::path& path)
 {
     if (!std::filesystem::is_directory(path)) {
         std::ifstream file{path, std::ios::binary};
+        if (!file) return 0;
         run({std::istreambuf_iterator<char>{file}, {}});
         return 1;
     }

@@ -41,6 +41,7 @@ const std::vector<Rules>& rows()
     static const std::vector<Rules::Difference> ofCanonicalBer = {
         ofBer[0],
         ofBer[1],
+        {"CER cuts long strings into segments, of which no object is made", "D0165"},
         {"the text of a time is read only to make it canonical", "E0012"},
         {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
     };

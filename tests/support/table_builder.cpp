@@ -10,6 +10,9 @@
 
 namespace vyr::test {
 
+TableBuilder::TableBuilder() = default;
+TableBuilder::~TableBuilder() = default;
+
 // ---- Describing types ----
 
 Type TableBuilder::enumerated(std::vector<NamedNumber> root)

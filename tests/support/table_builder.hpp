@@ -52,7 +52,8 @@ using LinkFunction = std::function<void(VyrGlobal*)>;
 class TableBuilder
 {
 public:
-    TableBuilder() = default;
+    TableBuilder();
+    ~TableBuilder();
     TableBuilder(const TableBuilder&) = delete;
     TableBuilder& operator=(const TableBuilder&) = delete;
 
@@ -168,7 +169,7 @@ public:
         field.name = name;
         field.flags = VYR_FIELD_NAMED;
         field.offset = offsetOf(member);
-        field.type = type.as<Member>();
+        field.holdIn(type, shapeOf<Member>);
         return field;
     }
     Field more() const;

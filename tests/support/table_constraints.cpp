@@ -118,6 +118,11 @@ std::uintptr_t boundsData(TableRecords& records, const VyrTypeEntry& type, const
 
 // ---- Combining ----
 
+Constraint::Constraint(ConstraintKind kind, Data data) : nodes{{kind, std::move(data)}} {}
+Constraint::Constraint(const Constraint&) = default;
+Constraint& Constraint::operator=(const Constraint&) = default;
+Constraint::~Constraint() = default;
+
 namespace {
 
 // Keeps a bound of two only when both have one.

@@ -70,7 +70,10 @@ public:
         ConstraintOperator op = ConstraintOperator::last;
     };
 
-    Constraint(ConstraintKind kind, Data data) : nodes{{kind, std::move(data)}} {}
+    Constraint(ConstraintKind kind, Data data);
+    Constraint(const Constraint&);
+    Constraint& operator=(const Constraint&);
+    ~Constraint();
 
     Constraint operator|(const Constraint& other) const;
     Constraint operator&(const Constraint& other) const;

@@ -4,6 +4,33 @@
 
 namespace vyr::test {
 
+Type::Type(Asn1 asn1, int universalTag, Parts* parts)
+    : asn1{asn1}, universalTag{static_cast<std::uint16_t>(universalTag)}, parts{parts}
+{
+}
+Type::Type(const Type&) = default;
+Type::Type(Type&&) noexcept = default;
+Type& Type::operator=(const Type&) = default;
+Type& Type::operator=(Type&&) noexcept = default;
+Type::~Type() = default;
+
+Field::Field() = default;
+Field::Field(const Field&) = default;
+Field::Field(Field&&) noexcept = default;
+Field& Field::operator=(const Field&) = default;
+Field& Field::operator=(Field&&) noexcept = default;
+Field::~Field() = default;
+
+void Field::holdIn(const Type& held, const Shape& shape) { type = held.heldIn(shape); }
+
+void Field::setDefault(const void* value, std::size_t size)
+{
+    defaultValue.resize(size);
+    std::memcpy(defaultValue.data(), value, size);
+}
+
+Type Type::fields(std::initializer_list<Field> fields) const { return this->fields(std::vector<Field>{fields}); }
+
 Type Type::heldIn(const Shape& shape) const
 {
     const bool pointer = shape.form == Form::pointer;

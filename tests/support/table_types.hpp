@@ -76,10 +76,14 @@ struct Parts;
 class Type
 {
 public:
-    Type(Asn1 asn1, int universalTag, Parts* parts = nullptr)
-        : asn1{asn1}, universalTag{static_cast<std::uint16_t>(universalTag)}, parts{parts}
-    {
-    }
+    Type(Asn1 asn1, int universalTag, Parts* parts = nullptr);
+
+    // Out of line, here and below, so that not every test compiles them with all their strings and vectors.
+    Type(const Type&);
+    Type(Type&&) noexcept;
+    Type& operator=(const Type&);
+    Type& operator=(Type&&) noexcept;
+    ~Type();
 
     // The C++ type that holds the values. Components get it from their member.
     template <class T>
@@ -90,6 +94,7 @@ public:
 
     // The components or alternatives of a type that was begun without.
     Type fields(std::vector<Field> fields) const;
+    Type fields(std::initializer_list<Field> fields) const;
 
     Type named(std::string_view name) const; // a name string, attributes included
     Type implicitTag(Tag tag) const;
@@ -203,6 +208,16 @@ struct Field
         unknown // holds what a newer version sends
     };
 
+    Field();
+    Field(const Field&);
+    Field(Field&&) noexcept;
+    Field& operator=(const Field&);
+    Field& operator=(Field&&) noexcept;
+    ~Field();
+
+    void holdIn(const Type& held, const Shape& shape);
+    void setDefault(const void* value, std::size_t size);
+
     Role role = Role::component;
     std::uint8_t flags = 0; // VyrFieldFlags
     std::uint32_t offset = 0;
@@ -230,8 +245,7 @@ struct FieldOf : Field
     // What the value points to must outlive the table.
     FieldOf defaultsTo(const Member& value)
     {
-        defaultValue.resize(sizeof value);
-        std::memcpy(defaultValue.data(), &value, sizeof value);
+        setDefault(&value, sizeof value);
         return with(VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT);
     }
     FieldOf defaultsToZero() { return with(VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT); } // NULL stands in the table
