@@ -172,7 +172,12 @@ void Decoding::comeBack(const Rules& rules, const Octets& encoding)
     if (!excuses.forChange()) {
         const Octets second = encode(again).value_or(Octets{});
         require(second == encoding, "another encoding comes back", {encoding, second});
-        require(excuses.forOtherForm() || vyrCmpValue(&world, pdu, value_, again) == 0, "another value comes back", {encoding});
+        const bool staysEncoded = !rules.has(Rules::decodesWaiting) && imageOf(world, pdu, again).hasEncodings;
+        const bool isEqual = staysEncoded || excuses.forOtherForm() || vyrCmpValue(&world, pdu, value_, again) == 0;
+        if (!isEqual)
+            for (void* const value : {value_, again})
+                std::fputs(test::printedBy(world, [&] { vyrPrintPDU(&world, pdu, value); }).c_str(), stderr);
+        require(isEqual, "another value comes back", {encoding});
     }
     vyrFreePDU(&world, pdu, again);
 }

@@ -11,7 +11,7 @@
 namespace vyr::test {
 namespace {
 
-constexpr std::size_t room = std::size_t{1} << 26;
+constexpr std::size_t room = std::size_t{1} << (sizeof(void*) == 8 ? 29 : 26); // addresses, of which none is used twice
 
 // Octets around each block that nobody may change, and what freed blocks are filled with.
 constexpr std::size_t guard = 16;

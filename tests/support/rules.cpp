@@ -48,7 +48,10 @@ const std::vector<Rules>& rows()
 
     static const std::vector<Rules::Difference> ofPer = {};
 
-    static const std::vector<Rules::Difference> ofOer = {};
+    static const std::vector<Rules::Difference> ofOer = {
+        {"a REAL that may be text comes back as text", "",
+         [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_REAL_MIXED; }},
+    };
 
     static const std::vector<Rules::Difference> ofXer = {};
 
