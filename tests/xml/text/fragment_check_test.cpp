@@ -1,0 +1,54 @@
+#include "xml/text/fragment_check.hpp"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace vyr {
+namespace {
+
+TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
+{
+    enum Passes
+    {
+        never,
+        asMarkup,
+        asElement,
+        always
+    };
+    const std::pair<std::string_view, Passes> cases[] = {
+        {"<a>1 > 0\t<b/>\xC3\xA9</a>", always},
+        {"<a b=\"x>y\" c='/>'/>", always},
+        {"<a><![CDATA[</a><]]><!-- </a> - --><?p </a> ?></a>", always},
+        {"<a></b>", always},
+        {" <a/>", asElement},
+        {"<!-- c --><a/>", asElement},
+        {"<a/><?p?>\n", asElement},
+        {"", asMarkup},
+        {" <!----> ", asMarkup},
+        {"<a/><a/>", never},
+        {"</a><a>", never},
+        {"<a b=\"/>", never},
+        {"<a b=\"<\"/>", never},
+        {"<a><b></b/>", never},
+        {"<a>", never},
+        {"<a/>x", never},
+        {"<a<b/>/>", never},
+        {"<a/><", never},
+        {"<a><!-- -- --></a>", never},
+        {"<a><!--></a>", never},
+        {"<a><?></a>", never},
+        {"<!DOCTYPE a><a/>", never},
+        {"<a>\f</a>", never},
+        {"<a>\xE2\x82</a>", never},
+        {"<a>\xA9</a>", never},
+    };
+    for (const auto& [text, passes] : cases) {
+        EXPECT_EQ(isWellFormedXml(text, Fragment::anyMarkup), passes >= asMarkup) << text;
+        EXPECT_EQ(isWellFormedXml(text, Fragment::oneElement), passes >= asElement) << text;
+        EXPECT_EQ(isWellFormedXml(text, Fragment::onlyElement), passes >= always) << text;
+    }
+}
+
+} // namespace
+} // namespace vyr

@@ -1,0 +1,69 @@
+// Values with the text that the XER encoder must write for them, whether or not a decoder would give the value back.
+//
+//     XerCases cases;
+//     cases.add(t.boolean().named("B"), true, "<B><true/></B>");             under XER with layout, and under CXER
+//     cases.add(type, value, "<S>\n  <a/>\n</S>", "<S><a/></S>");            where the two differ
+//     cases.refuse(type, value, 16, "0016S");
+//     cases.run();
+//
+// Each case runs with either memory manager, in small blocks, into a buffer of just its size, and counted only.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "tests/support/world.hpp"
+
+namespace vyr::test {
+
+class XerCases
+{
+public:
+    // In place of a text: the value is refused.
+    struct Outcome
+    {
+        Outcome(const char* text) : text{text} {}
+        Outcome(std::string text) : text{std::move(text)} {}
+        Outcome(int code, std::string message) : text{std::move(message)}, code{code} {}
+
+        std::string text;
+        int code = 0;
+    };
+
+    XerCases() { types.withoutPduTags(); }
+
+    template <class T>
+    void add(const Type& type, const T& value, const Outcome& xer, const Outcome& cxer)
+    {
+        cases_.push_back({types.requirePdu(type.as<T>()), types.records().copy(&value, sizeof value), xer, cxer});
+    }
+    template <class T>
+    void add(const Type& type, const T& value, const Outcome& both)
+    {
+        add(type, value, both, both);
+    }
+    template <class T>
+    void refuse(const Type& type, const T& value, int code, const std::string& message)
+    {
+        add(type, value, Outcome{code, message});
+    }
+
+    void run(std::uint32_t flags = 0, const std::function<void(World&)>& setUp = {});
+
+    TableBuilder types;
+
+private:
+    struct Case
+    {
+        int pdu;
+        const void* value;
+        Outcome xer, cxer;
+    };
+    std::vector<Case> cases_;
+};
+
+// The encoding as text, or the code and the message.
+std::string xerText(World& world, std::uint32_t rules, int pdu, const void* value);
+
+} // namespace vyr::test

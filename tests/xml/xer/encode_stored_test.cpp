@@ -1,0 +1,107 @@
+// ANY, open types, deferred values and CONTAINING.
+#include <gtest/gtest.h>
+
+#include "tests/xml/xer/encode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using Bytes = Counted<std::uint8_t>;
+using Outcome = XerCases::Outcome;
+
+Bytes bytes(std::string_view text) { return pointingTo<std::uint8_t>(text); }
+VyrOpenTypeValue holding(std::string_view text) { return {0, bytes(text).count, bytes(text).elements, nullptr}; }
+
+std::int32_t five = 5;
+
+TEST(XerEncoder, letsNoStoredEncodingBreakOut)
+{
+    for (const std::uint32_t flags : {0, VYR_CHECK_STORED_XML}) {
+        XerCases cases;
+        const Type o = cases.types.openType().named("O"), any = cases.types.any().named("O");
+        const Outcome noHex{5, "OpenTypes in HEX are not allowed"};
+        cases.add(o, holding("<a b='>'>1</a>"), "<O><a b='>'>1</a></O>");
+        cases.add(o, holding("<?xml version=\"1.0\"?>\n<a/>"), "<O><a/></O>");
+        cases.add(o, holding("\x02\x01\x05"), "<O>020105</O>", noHex);
+        cases.add(o, holding("</O><O>"), "<O>3C2F4F3E 3C4F3E</O>", noHex);
+        cases.add(o, holding("0A"), flags ? "<O>3041</O>" : "<O>0A</O>", noHex);
+        cases.add(any, bytes("<a/>"), "<O><a/></O>");
+        cases.add(any, bytes("<a>"), "<O>3C613E</O>", noHex);
+        cases.refuse(any, bytes(""), 5, "E0089E");
+        cases.refuse(o, VyrOpenTypeValue{}, 5, "E0090E");
+        cases.run(flags);
+    }
+}
+
+TEST(XerEncoder, encodesOpenTypesAlongWithTheirValue)
+{
+    for (const bool isAutomatic : {false, true}) {
+        XerCases cases;
+        TableBuilder& t = cases.types.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+        const int number = t.requirePdu(t.integer().named("N").as<std::int32_t*>());
+        const Type o = t.openType().named("O");
+        static std::int32_t *pointer = &five, *none = nullptr;
+        const auto automatic = [&](const Outcome& outcome) { return isAutomatic ? outcome : Outcome{5, "E0141E"}; };
+        cases.add(o, VyrOpenTypeValue{number, 0, nullptr, &pointer}, automatic("<O>\n  <N>5</N>\n</O>"),
+                  automatic("<O><N>5</N></O>"));
+        cases.add(o, DescribedOpenType<>{99, {}, &pointer}, automatic({44, "open type: 99"}));
+        cases.add(o, VyrOpenTypeValue{number, 0, nullptr, &none}, automatic({11, "(type: N) of PDU"}));
+        cases.refuse(o, VyrOpenTypeValue{0, 0, nullptr, &pointer}, 5, isAutomatic ? "E0142E" : "E0090E");
+        cases.run(isAutomatic ? AUTOMATIC_ENCDEC : 0);
+    }
+}
+
+TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
+{
+    for (const bool encodesDecoded : {false, true}) {
+        XerCases cases;
+        TableBuilder& t = cases.types;
+        const Type d = t.deferred(t.integer().named("R").as<std::int32_t>()).named("D");
+        cases.add(d, holding("<?xml version=\"1.0\"?>\n<!DOCTYPE R [<!-- > -->]><R>7</R><!-- </x> -->\n"), "<D>7</D>");
+        cases.add(d, holding("<R></R>"), "<D/>");
+        for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>"})
+            cases.refuse(d, holding(bad), 5, "E0037E");
+        const auto decoded = [&](const Outcome& outcome) { return encodesDecoded ? outcome : Outcome{5, "E0143E"}; };
+        cases.add(d, VyrOpenTypeValue{0, 0, nullptr, &five}, decoded("<D>5</D>"));
+        cases.add(d, VyrOpenTypeValue{}, decoded({11, "E0011S"}));
+
+        static std::uint8_t no = 0;
+        static VyrOpenTypeValue flags[] = {holding("<B><true/></B>"), {0, 0, nullptr, &no}}, nothing = holding("<Nil/>");
+        const Type ofFlags = t.sequenceOf(t.deferred(t.boolean().named("B").as<std::uint8_t>())).named("L");
+        cases.add(ofFlags, Counted<VyrOpenTypeValue>{2, flags}, decoded("<L>\n<true/>\n<false/>\n</L>"),
+                  decoded("<L><true/><false/></L>"));
+        cases.add(t.sequenceOf(t.deferred(t.null().named("Nil").as<char>())).named("L"), Counted<VyrOpenTypeValue>{1, &nothing},
+                  "<L>\n<Nil/>\n</L>", "<L><Nil/></L>");
+        cases.run(encodesDecoded ? DEFER : 0);
+    }
+}
+
+TEST(XerEncoder, writesContainedValues)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    using C = Contained<std::int32_t>;
+    const Type n = t.integer().named("N").as<std::int32_t>();
+    const Type same = t.containing(t.octetString(), n).named("C");
+    cases.add(same, C{{}, &five}, "<C>\n  <N>5</N>\n</C>", "<C><N>5</N></C>");
+    cases.add(same, C{}, "<C/>");
+    cases.add(same, C{bytes("<N/>"), &five}, "<C>3C4E2F3E</C>", "<C><N/></C>");
+    cases.add(same, C{bytes("\x01\x02"), &five}, "<C>0102</C>", "<C><N>5</N></C>");
+    cases.add(same, C{bytes("\x01\x02"), nullptr}, "<C>0102</C>", {5, "XML encoding for contained type should have been used"});
+    cases.add(t.containing(t.octetString(), n, VYR_DER), C{{}, &five}, "<OCTET_STRING>020105</OCTET_STRING>");
+    cases.add(t.containing(t.bitString(), n, VYR_DER).named("C"), C{{}, &five}, "<C>00000010 00000001 00000101</C>",
+              "<C>000000100000000100000101</C>");
+    cases.add(t.containing(t.octetString(), n, VYR_XER).named("C"), C{{}, &five}, "<C>3C4E3E35 3C2F4E3E</C>",
+              "<C>3C4E3E353C2F4E3E</C>");
+
+    // The size constraint counts the contained element, not the layout around it.
+    const auto atMost = [&](int octets) {
+        return t.containing(t.octetString().size(0, octets).with(VYR_TYPE_TRUNCATE), n).named("C");
+    };
+    cases.add(atMost(8), C{{}, &five}, "<C>\n  <N>5</N>\n</C>", "<C><N>5</N></C>");
+    cases.refuse(atMost(7), C{{}, &five}, 16, "length of value = 8");
+    cases.run();
+}
+
+} // namespace
+} // namespace vyr::test

@@ -1,0 +1,161 @@
+// SEQUENCE, CHOICE and lists: names, layout, DEFAULT values and extensions.
+#include <gtest/gtest.h>
+
+#include "tests/xml/xer/encode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+struct Figure
+{
+    std::uint16_t choice;
+    union
+    {
+        std::int32_t radius;
+        char point;
+        std::int32_t former;
+    };
+};
+
+Type shapeType(TableBuilder& t)
+{
+    return t.automaticTags().choice<Figure>(
+        "Shape", {t.field("radius", t.integer(), &Figure::radius), t.field("point", t.null(), &Figure::point),
+                  t.field("former", t.integer(), &Figure::former).removed()});
+}
+
+struct Drawing
+{
+    std::uint8_t present;
+    Figure shape;
+    std::uint8_t filled;
+    std::int32_t* layer;
+};
+
+TEST(XerEncoder, laysOutComponentsAndAlternatives)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    const Type shape = shapeType(t);
+    const Type drawing =
+        t.sequence<Drawing>("D", {t.field("shape", shape, &Drawing::shape).optional(0x80),
+                                  t.field("filled", t.boolean(), &Drawing::filled).defaultsTo(1).optional(0x40),
+                                  t.field("layer", t.integer(), &Drawing::layer)});
+    static std::int32_t layer = 3;
+    cases.add(drawing, Drawing{0x80, {1, {5}}, 0, &layer},
+              "<D>\n  <shape>\n    <radius>5</radius>\n  </shape>\n  <layer>3</layer>\n</D>",
+              "<D><shape><radius>5</radius></shape><filled><true/></filled><layer>3</layer></D>");
+    cases.refuse(drawing, Drawing{}, 11,
+                 "E0011S: Unexpected NULL pointer in input; check field 'layer' (type: INTEGER) of PDU");
+    for (const std::uint16_t selector : {0, 3, 4})
+        cases.refuse(drawing, Drawing{0x80, {selector}, 0, &layer}, 9,
+                     "selector: " + std::to_string(selector) + "; check field 'shape' (type: Shape) of PDU");
+
+    static Figure shapes[] = {{1, {5}}, {2}, {9}};
+    cases.add(t.sequenceOf(shape, "unused"), Counted<Figure>{2, shapes},
+              "<SEQUENCE_OF>\n  <radius>5</radius>\n  <point/>\n</SEQUENCE_OF>",
+              "<SEQUENCE_OF><radius>5</radius><point/></SEQUENCE_OF>");
+    cases.refuse(t.sequenceOf(shape), Counted<Figure>{3, shapes}, 9, "check element #3 (type: Shape)");
+    cases.run();
+}
+
+TEST(XerEncoder, namesAndSortsItems)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    static std::int32_t numbers[] = {9, 10, -1};
+    cases.add(t.setOf(t.integer(), "n").named("L"), Counted<std::int32_t>{3, numbers},
+              "<L>\n  <n>9</n>\n  <n>10</n>\n  <n>-1</n>\n</L>", "<L><n>-1</n><n>10</n><n>9</n></L>");
+    cases.add(t.sequenceOf(t.integer()).named("L"), Counted<std::int32_t>{2, numbers},
+              "<L>\n  <INTEGER>9</INTEGER>\n  <INTEGER>10</INTEGER>\n</L>", "<L><INTEGER>9</INTEGER><INTEGER>10</INTEGER></L>");
+    cases.add(t.setOf(t.integer()).named("L"), Counted<std::int32_t>{}, "<L/>");
+
+    // Sorted lists within a sorted list.
+    static Node<std::uint8_t> no{nullptr, 0}, yes{&no, 1};
+    static Node<Node<std::uint8_t>*> second{nullptr, &no}, first{&second, &yes};
+    cases.add(t.setOf(t.setOf(t.boolean()), "i").named("L"), &first,
+              "<L>\n  <i>\n    <true/><false/>\n  </i>\n  <i>\n    <false/>\n  </i>\n</L>",
+              "<L><i><false/></i><i><false/><true/></i></L>");
+
+    static std::uint8_t flags[12] = {};
+    std::string nine;
+    for (int i = 0; i < 9; ++i) nine += "<false/>";
+    cases.add(t.sequenceOf(t.boolean()).named("L"), Counted<std::uint8_t>{11, flags},
+              "<L>\n  " + nine + "\n  <false/><false/>\n</L>", "<L>" + nine + "<false/><false/></L>");
+    cases.run();
+}
+
+// Names of up to 29 characters are copied in one piece.
+TEST(XerEncoder, writesNamesOfAnyLengthAndMovesValuesThatDoNotFit)
+{
+    XerCases cases;
+    for (const std::size_t length : {1, 28, 29, 30, 31, 36, 37}) {
+        const std::string name(length, 'n'), start = "<" + name + ">", end = "</" + name + ">";
+        cases.add(cases.types.integer().named(name), std::int32_t{123}, start + (length > 36 ? "\n  123\n" : "123") + end,
+                  start + "123" + end);
+        cases.add(cases.types.boolean().named(name), std::uint8_t{1}, start + (length > 34 ? "\n  <true/>\n" : "<true/>") + end,
+                  start + "<true/>" + end);
+    }
+    cases.run();
+}
+
+struct Versions
+{
+    std::uint8_t present;
+    std::int8_t a, b, c, d, e;
+};
+
+TEST(XerEncoder, writesDefaultsOnlyOfTheValuesVersion)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types.automaticTags();
+    using V = Versions;
+    const Type n = t.integer();
+    const Type type = t.sequence<V>(
+        "V", {t.more(), t.field("a", n, &V::a).defaultsTo(1).optional(0x80),
+              t.group({t.field("b", n, &V::b).defaultsTo(2).optional(0x40), t.field("c", n, &V::c).present(0x20)}),
+              t.field("d", n, &V::d).defaultsTo(4).optional(0x10), t.field("e", n, &V::e).present(0x08)});
+    cases.add(type, V{}, "<V/>", "<V><a>1</a></V>");
+    cases.add(type, V{0x20}, "<V><c>0</c></V>", "<V><a>1</a><b>2</b><c>0</c><d>4</d></V>");
+    cases.refuse(type, V{0x40}, 5, "E0095E: Mandatory field is not present in extension group: c");
+    cases.refuse(type, V{0x08}, 5, "E0088E: Mandatory extension field is not present: c");
+    cases.run(COMPACT_XER_ENCODING);
+}
+
+struct Older
+{
+    std::uint8_t present;
+    std::int32_t a;
+    UnknownAdditions unknown;
+};
+
+struct OlderChoice
+{
+    std::uint16_t choice;
+    union
+    {
+        UnknownAlternative unknown;
+        std::int32_t a;
+    };
+};
+
+TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    const Type older =
+        t.sequence<Older>("S", {t.field("a", t.integer(), &Older::a), t.more(), t.unknown(&Older::unknown).optional(0x80)});
+    const Type choice =
+        t.choice<OlderChoice>("C", {t.field("a", t.integer(), &OlderChoice::a), t.more(), t.unknown(&OlderChoice::unknown)});
+    static Counted<std::uint8_t> kept[] = {pointingTo<std::uint8_t>("<b>1</b>"), pointingTo<std::uint8_t>("<c/>"),
+                                           pointingTo<std::uint8_t>("\x81\x01\x05")};
+    cases.add(older, Older{0x80, 7, {{}, {2, kept}}}, "<S>\n  <a>7</a>\n  <b>1</b>\n  <c/>\n</S>",
+              "<S><a>7</a><b>1</b><c/></S>");
+    cases.add(choice, OlderChoice{2, {{0, kept[0]}}}, "<C>\n  <b>1</b>\n</C>", "<C><b>1</b></C>");
+    cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, 5, "E0037E");
+    cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, 5, "E0037E");
+    cases.run();
+}
+
+} // namespace
+} // namespace vyr::test
