@@ -1,6 +1,7 @@
 #include "xml/text/number_text.hpp"
 
 #include <array>
+#include <bit>
 #include <limits>
 
 #include "coder/scratch.hpp"
@@ -13,6 +14,39 @@ namespace vyr {
 namespace {
 
 // ---- INTEGER ----
+
+constexpr std::uint32_t hundredMillion = 100'000'000;
+constexpr std::uint64_t eightZeros = 0x3030303030303030;
+
+// The eight decimal digits of a number below 10^8, one in each octet. It is split in halves three times, all parts at once:
+// 10486 / 2^20 divides up to 9999 by 100, and 103 / 2^10 divides up to 99 by 10.
+constexpr std::uint64_t spreadDigits(std::uint32_t number)
+{
+    const std::uint64_t fours = std::uint64_t{number / 10000} << 32 | number % 10000;
+    const std::uint64_t hundreds = fours * 10486 >> 20 & 0x0000007F0000007F;
+    const std::uint64_t twos = hundreds << 16 | (fours - 100 * hundreds);
+    const std::uint64_t tens = twos * 103 >> 10 & 0x000F000F000F000F;
+    return tens << 8 | (twos - 10 * tens);
+}
+
+// Returns where the digits end. Stores whole words, so up to seven octets behind them change too.
+std::uint8_t* putDecimal(std::uint8_t* at, std::uint64_t number)
+{
+    if (number >= hundredMillion) {
+        at = putDecimal(at, number / hundredMillion);
+        store<std::uint64_t>(at, fromBigEndian(spreadDigits(static_cast<std::uint32_t>(number % hundredMillion)) | eightZeros));
+        return at + 8;
+    }
+    const std::uint64_t digits = spreadDigits(static_cast<std::uint32_t>(number));
+    const int leadingZeros = std::countl_zero(digits | 1) / 8;
+    store<std::uint64_t>(at, fromBigEndian(digits << 8 * leadingZeros | eightZeros));
+    return at + 8 - leadingZeros;
+}
+
+[[gnu::noinline]] void writeNearBlockEnd(XmlWriter& out, std::uint64_t number)
+{
+    out.putFew(asOctets(IntegerText{number}.text()));
+}
 
 // Returns the number of 32-bit limbs of the magnitude, which are stored least significant first.
 std::size_t toLimbs(const HugeInteger& number, std::span<std::uint32_t> limbs)
@@ -109,6 +143,12 @@ bool isPlainNumber(std::string_view text, bool allowsPlus)
 }
 
 } // namespace
+
+void writeUnsigned(XmlWriter& out, std::uint64_t number)
+{
+    if (!out.hasReserve()) return writeNearBlockEnd(out, number);
+    out.continueAt(putDecimal(out.cursor(), number));
+}
 
 HugeInteger writeHugeInteger(XmlWriter& out, const Value& value)
 {

@@ -11,6 +11,7 @@
 #include <concepts>
 #include <cstdint>
 #include <string_view>
+#include <utility>
 
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
@@ -35,13 +36,17 @@ private:
     std::size_t size_;
 };
 
+void writeUnsigned(XmlWriter& out, std::uint64_t number);
+
 template <std::integral Number>
 void writeInteger(XmlWriter& out, Number number)
 {
-    if (!out.hasReserve()) [[unlikely]]
-        return out.putFew(asOctets(IntegerText{number}.text()));
-    char* const at = reinterpret_cast<char*>(out.cursor());
-    out.take(static_cast<std::size_t>(std::to_chars(at, at + IntegerText::longest, number).ptr - at));
+    auto magnitude = static_cast<std::uint64_t>(number);
+    if (std::cmp_less(number, 0)) {
+        out.put('-');
+        magnitude = 0 - magnitude;
+    }
+    writeUnsigned(out, magnitude);
 }
 
 // value: of VYR_KIND_HUGE_INTEGER. Returns the number without its redundant leading octets.

@@ -1,6 +1,8 @@
 #include "xml/text/octet_text.hpp"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 #include "core/primitives/digits.hpp"
 
@@ -15,22 +17,49 @@ std::span<const std::uint8_t> takeFront(std::span<const std::uint8_t>& octets, s
     return front;
 }
 
-void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLeft)
+constexpr auto hexPairs = [] {
+    std::array<std::array<char, 2>, 256> pairs{};
+    for (int i = 0; i < 256; ++i) putHex(pairs[i].data(), std::array{static_cast<std::uint8_t>(i)});
+    return pairs;
+}();
+
+void putPairs(std::uint8_t* place, std::span<const std::uint8_t> octets)
 {
-    char digits[8];
-    for (int i = 0; i < 8; ++i) digits[i] = static_cast<char>('0' + (octet >> (7 - i) & 1));
-    out.put({digits, static_cast<std::size_t>(std::min<std::uint64_t>(bitsLeft, 8))});
+    for (std::size_t i = 0; i < octets.size(); ++i) store<std::array<char, 2>>(place + 2 * i, hexPairs[octets[i]]);
+}
+
+[[gnu::noinline]] void writeHexAcrossBlocks(XmlWriter& out, std::span<const std::uint8_t> octets)
+{
+    while (!octets.empty()) {
+        // All that fit the block, or one octet whose digits lie in two blocks.
+        const auto part = takeFront(octets, std::max<std::size_t>(out.room() / 2, 1));
+        out.putFilled(2 * part.size(), [part](std::uint8_t* place) { putPairs(place, part); });
+    }
+}
+
+// Each octet of the word keeps one bit of its copy; adding 0x7F moves that bit to the top.
+std::array<std::uint8_t, 8> binaryDigits(std::uint8_t octet)
+{
+    constexpr std::uint64_t each = 0x0101010101010101;
+    const std::uint64_t bits = ((octet * each & 0x8040201008040201) + 0x7F * each) >> 7 & each;
+    return std::bit_cast<std::array<std::uint8_t, 8>>(fromBigEndian(bits | '0' * each));
+}
+
+inline void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLeft)
+{
+    const auto count = static_cast<std::size_t>(std::min<std::uint64_t>(bitsLeft, 8));
+    if (out.hasReserve()) [[likely]]
+        return store<std::array<std::uint8_t, 8>>(out.take(count), binaryDigits(octet));
+    const auto digits = binaryDigits(octet);
+    out.putFew({digits.data(), count});
 }
 
 } // namespace
 
 void writeHex(XmlWriter& out, std::span<const std::uint8_t> octets)
 {
-    while (!octets.empty()) {
-        // All that fit the block, or one octet whose digits lie in two blocks.
-        const auto part = takeFront(octets, std::max<std::size_t>(out.room() / 2, 1));
-        out.putFilled(2 * part.size(), [part](std::uint8_t* place) { putHex(reinterpret_cast<char*>(place), part); });
-    }
+    if (octets.size() > out.room() / 2) return writeHexAcrossBlocks(out, octets);
+    putPairs(out.take(2 * octets.size()), octets);
 }
 
 void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag)

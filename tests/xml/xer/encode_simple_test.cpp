@@ -38,7 +38,8 @@ TEST(XerEncoder, writesIntegersAndEnumerators)
     const Type color = t.enumerated({{"red", -1}, {"green", 5}}, {{"blue", 9}}).named("C");
     cases.add(color, std::int8_t{-1}, "<C><red/></C>");
     cases.add(color, std::int8_t{9}, "<C><blue/></C>");
-    cases.refuse(color, std::int8_t{7}, 17, "E0071S: Value not among the ENUMERATED: 7");
+    cases.add(color, std::int8_t{7}, "<C><unknown/></C>"); // the name that the table has for all others
+    cases.refuse(t.enumerated({{"red", 1}}), std::int8_t{7}, 17, "E0071S: Value not among the ENUMERATED: 7");
     cases.run();
 }
 
