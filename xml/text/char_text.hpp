@@ -5,6 +5,7 @@
 // A character that XML cannot carry, and malformed UTF-8, end the call.
 #pragma once
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -30,27 +31,31 @@ struct CharacterStyle
 // Whether the octets of a character string type are UTF-8: UTF8String, OID-IRI and RELATIVE-OID-IRI.
 constexpr bool holdsUtf8(const VyrTypeEntry& type) { return type.subKind == 12 || type.subKind == 35 || type.subKind == 36; }
 
-// True when no style changes any of the octets. Looks at eight at a time.
+// True when no style changes any of the octets. Looks at sixteen at a time; a shorter text is read twice, overlapping.
 inline bool isPlainText(std::span<const std::uint8_t> text)
 {
-    constexpr std::uint64_t each = 0x0101010101010101;
-    // Sets the top bit of an octet that is above 0x7F, below 0x20, one of "<>", or one of "&" and the quote.
-    const auto marks = [](std::uint64_t word) {
-        return word | (word - 0x20 * each) | (((word | 2 * each) ^ '>' * each) - each) |
-               (((word | 4 * each) ^ '&' * each) - each);
+    using Octets = signed char __attribute__((vector_size(16))); // signed, so that those above 0x7F are below a blank too
+    using Words = std::uint64_t __attribute__((vector_size(16)));
+    using HalfWords = std::uint32_t __attribute__((vector_size(16)));
+    const auto special = [](auto sixteen) {
+        const auto octets = std::bit_cast<Octets>(sixteen);
+        return std::bit_cast<Words>((octets < ' ') | ((octets | 2) == '>') | ((octets | 4) == '&')); // also "<" and the quote
     };
     const std::uint8_t* const at = text.data();
     const std::size_t size = text.size();
-    std::uint64_t seen = 0;
-    if (size >= 8) {
-        seen = marks(load<std::uint64_t>(at + size - 8));
-        for (std::size_t i = 0; i + 8 < size; i += 8) seen |= marks(load<std::uint64_t>(at + i));
-    } else if (size >= 4) {
-        seen = marks(std::uint64_t{load<std::uint32_t>(at)} << 32 | load<std::uint32_t>(at + size - 4));
+    Words seen{};
+    if (size >= 16) {
+        seen = special(load<Octets>(at + size - 16));
+        for (std::size_t i = 0; i + 16 < size; i += 16) seen |= special(load<Octets>(at + i));
+    } else if (size >= 8) {
+        seen = special(Words{load<std::uint64_t>(at), load<std::uint64_t>(at + size - 8)});
     } else if (size != 0) {
-        seen = marks('a' * each << 24 | at[0] << 16 | at[size / 2] << 8 | at[size - 1]);
+        const std::uint32_t few = at[0] * 0x01010000U | at[size / 2] << 8 | at[size - 1];
+        const std::uint32_t first = size >= 4 ? load<std::uint32_t>(at) : few;
+        const std::uint32_t last = size >= 4 ? load<std::uint32_t>(at + size - 4) : few;
+        seen = special(HalfWords{first, last, first, last});
     }
-    return (seen & 0x80 * each) == 0;
+    return (seen[0] | seen[1]) == 0;
 }
 
 // For any text; writeCharacters is the same, but quicker for plain text.

@@ -25,6 +25,7 @@ constexpr auto hexPairs = [] {
 
 void putPairs(std::uint8_t* place, std::span<const std::uint8_t> octets)
 {
+#pragma GCC unroll 2
     for (std::size_t i = 0; i < octets.size(); ++i) store<std::array<char, 2>>(place + 2 * i, hexPairs[octets[i]]);
 }
 

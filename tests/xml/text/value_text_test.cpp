@@ -33,7 +33,7 @@ std::string written(const std::function<void(XmlWriter&)>& write)
 
 TEST(XmlText, FindsEverySpecialOctetWhereverItStands)
 {
-    for (std::size_t size = 1; size <= 18; ++size) {
+    for (std::size_t size = 1; size <= 34; ++size) {
         for (std::size_t at = 0; at < size; ++at) {
             for (int octet = 0; octet < 256; ++octet) {
                 std::vector<std::uint8_t> text(size, 'x');

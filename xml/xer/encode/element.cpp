@@ -23,12 +23,12 @@ void writeLaidOut(Element& part, Start start)
     out.indent = outer;
 }
 
-const Name& itemName(VyrGlobal& world, const Type& type, Name& room)
+const Name& itemName(VyrGlobal& world, const Type& type, std::optional<Name>& room)
 {
     const auto attribute = typeAttribute(world, type.entry(), TypeAttribute::elementName);
     if (!attribute) return type.name;
     const char* const text = *attribute ? reinterpret_cast<const char*>(*attribute) : xmlTypeName(world, type.entry());
-    return text ? room = Name{text} : type.name;
+    return text ? room.emplace(text) : type.name;
 }
 
 void writeNull(Element* element) { element->writeEmpty(); }

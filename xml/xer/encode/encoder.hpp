@@ -25,6 +25,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <optional>
 
 #include "coder/trace/record.hpp"
 #include "core/base/errors.hpp"
@@ -129,7 +130,7 @@ inline void writePart(Element& part, Start start)
 }
 
 // What a type is called as an item of a list and inside a CONTAINING value: the application may have given another name.
-const Name& itemName(VyrGlobal& world, const Type& type, Name& room);
+const Name& itemName(VyrGlobal& world, const Type& type, std::optional<Name>& room);
 
 void writeNull(Element* element);
 

@@ -15,14 +15,14 @@ bool fillsLines(const Type& item)
     return family == Family::boolean || family == Family::enumerated || family == Family::null;
 }
 
-void wrapFullLine(const Element& item)
+[[gnu::noinline]] void wrapFullLine(const Element& item)
 {
     Encoder& out = item.out;
     const bool isNull = item.type->plan->family == Family::null;
     if (out.column() >= out.lineLimit() || (isNull && out.isTooLong(item.type->name.endTagLength()))) out.newLine();
 }
 
-void writeItems(const Element& list, const Elements& elements, const Name& name, bool isSorted)
+[[gnu::always_inline]] inline void writeItems(const Element& list, const Elements& elements, const Name& name, bool isSorted)
 {
     Encoder& out = list.out;
     const Type& type = *list.type->element;
@@ -63,11 +63,9 @@ void writeList(const Element& list)
 
     // X.693 9.7: the items of a SET OF in the order of their texts.
     const bool isSorted = out.isCanonical && type.plan->family == Family::setOf && ++elements.begin() != elements.end();
-    list.writeElement([&] {
-        if (!type.mayRenameElements) return writeItems(list, elements, type.elementName, isSorted);
-        Name room;
-        writeItems(list, elements, itemName(out.world(), *type.element, room), isSorted);
-    });
+    std::optional<Name> room;
+    const Name& name = type.mayRenameElements ? itemName(out.world(), *type.element, room) : type.elementName;
+    list.writeElement([&] { writeItems(list, elements, name, isSorted); });
 }
 
 } // namespace

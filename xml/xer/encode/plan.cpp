@@ -66,7 +66,7 @@ const Type* makeTypes(PlanMaker& maker)
     }
     for (const ComponentPlan& plan : maker.plan.components) {
         const Type& type = types[plan.type->index];
-        components[maker.plan.indexOf(plan)] = {&plan, &type, !plan.mayBeAbsent && !plan.isRemoved,
+        components[maker.plan.indexOf(plan)] = {&plan, &type, plan.offset, !plan.mayBeAbsent && !plan.isRemoved,
                                                 plan.name.empty() ? type.name : Name{plan.name}};
     }
     for (Type& type : types) {

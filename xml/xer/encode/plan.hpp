@@ -54,6 +54,7 @@ struct Component
 {
     const ComponentPlan* plan;
     const Type* type;
+    std::uint32_t offset;
     bool isMandatory;
     Name name;
 };

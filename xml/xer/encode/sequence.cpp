@@ -36,7 +36,7 @@ std::span<const ComponentPlan> additionAt(std::span<const ComponentPlan> rest)
 
 // A value belongs to the version of its type that ends before the first mandatory addition that it lacks, and must have nothing
 // of later versions. Returns the number of the first component of those, one more than there are when it lacks none.
-std::uint32_t checkAdditions(const Element& sequence)
+[[gnu::noinline]] std::uint32_t checkAdditions(const Element& sequence)
 {
     const auto isPresent = [&](const ComponentPlan& member) { return isThere(member, sequence.at); };
     const auto isMissing = [&](const ComponentPlan& member) { return !mayBeLeftOut(*member.field) && !isPresent(member); };
@@ -71,7 +71,8 @@ bool isEmpty(const Element& sequence, std::uint32_t versionEnd)
 }
 
 // part: has the component's type and name.
-void writeIfDue(Element& part, const Component& component, const std::uint8_t* sequence, std::uint32_t versionEnd)
+[[gnu::noinline]] void writeIfDue(Element& part, const Component& component, const std::uint8_t* sequence,
+                                  std::uint32_t versionEnd)
 {
     const ComponentPlan& plan = *component.plan;
     if (isThere(plan, sequence)) {
@@ -91,6 +92,7 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
 {
     Encoder& out = frame->out;
     const Type& type = *frame->type;
+    const std::uint8_t* const value = frame->at;
     const std::uint32_t versionEnd = type.hasAdditions ? checkAdditions(*frame) : UINT32_MAX;
     if (!type.hasMandatory && isEmpty(*frame, versionEnd)) return frame->writeEmpty();
     if (out.isTracing) traceParts(*frame, TraceRecord::About::fieldCount, type.plan->componentCount);
@@ -98,16 +100,17 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
     frame->writeElement([&] {
         Frame path{out.world(), VYR_FRAME_FIELD};
         Element part{out};
+        const bool isPlain = out.isPlain;
         for (const Component& component : type.components()) {
             path.enter(*component.plan);
             part.type = component.type;
             part.name = &component.name;
             if (!component.isMandatory) {
-                writeIfDue(part, component, frame->at, versionEnd);
+                writeIfDue(part, component, value, versionEnd);
                 continue;
             }
-            part.at = valueInPlace(out, *component.type, frame->at + component.plan->offset);
-            writePart(part, Start::newLine);
+            part.at = valueInPlace(out, *component.type, value + component.offset);
+            isPlain ? component.type->write(&part) : writeLaidOut(part, Start::newLine);
         }
         out.newLine();
     });

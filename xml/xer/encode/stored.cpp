@@ -5,6 +5,7 @@
 // when it cannot break out of its element.
 #include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
+#include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
@@ -41,13 +42,12 @@ void writeStoredText(const Element& element, std::string_view stored)
     writeGroupedHex(out, asOctets(stored), element.name->endTagLength());
 }
 
-// held: the pointer as the value holds it. What lies in a file is copied unseen.
-void writeStored(const Element& element, const std::uint8_t* held, std::uint64_t length)
+// data: nullptr for an encoding in a file, which copyObject() then copies unseen.
+template <class CopyObject>
+void writeStored(const Element& element, const std::uint8_t* data, std::size_t length, CopyObject copyObject)
 {
-    const auto size = static_cast<std::size_t>(length);
-    const HeldData stored = heldData(element.value(), held, size);
-    const std::string_view text = stored.data ? asText({stored.data, size}) : "";
-    element.writeElement([&] { stored.data ? writeStoredText(element, text) : element.out.putObject(held, 0, length); });
+    const std::string_view text = data ? asText({data, length}) : "";
+    element.writeElement([&] { data ? writeStoredText(element, text) : copyObject(); });
     if (element.out.isTracing) traceText(element, About::length, text);
 }
 
@@ -101,7 +101,7 @@ void writeDecodedContents(const Element& element, const Type& string, int pdu, c
         const std::size_t start = out.written() + lineBreak;
         {
             const Contents contents{element, pdu, decoded};
-            Name room;
+            std::optional<Name> room;
             contents.write(out, itemName(out.world(), contents.type, room), Start::newLine);
         }
         const std::uint64_t octets = out.written() - std::min(start, out.written());
@@ -159,15 +159,19 @@ void _vyr_ex_unbnd_any(VyrXerEncFrame* frame)
 {
     const Value value = frame->value();
     const std::uint8_t* const held = loadPointer(value.at + value.type.dataOffset);
-    if (!held || value.length() == 0) raise(value.world, Row::emptyAny);
-    writeStored(*frame, held, value.length());
+    const auto length = static_cast<std::size_t>(value.length());
+    if (!held || length == 0) raise(value.world, Row::emptyAny);
+    writeStored(*frame, heldData(value, held, length).data, length, [&] { frame->out.putObject(held, 0, length); });
 }
 
 void _vyr_ex_opentype(VyrXerEncFrame* frame)
 {
     Encoder& out = frame->out;
     const OpenTypeParts parts = openTypeParts(frame->value());
-    if (parts.encoding && parts.length != 0) return writeStored(*frame, parts.encoding, parts.length);
+    if (parts.encoding && parts.length != 0) {
+        const StoredEncoding stored{frame->value(), parts};
+        return writeStored(*frame, stored.data, stored.length, [&] { stored.putTo(out); });
+    }
 
     const bool isAutomatic = out.has(AUTOMATIC_ENCDEC);
     if (!parts.decoded || (parts.pdu == 0 && !isAutomatic)) raise(out.world(), Row::emptyOpenType);
@@ -198,7 +202,7 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
         return Contents{element, value.type.index, parts.decoded}.write(out, *element.name, Start::sameLine);
     }
 
-    const std::uint8_t* const stored = heldData(value, parts.encoding, parts.length).data;
+    const std::uint8_t* const stored = StoredEncoding{value, parts}.data;
     if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
     const std::string_view document = asText({stored, parts.length});
     const std::string_view content = rootContent(value.world, document);

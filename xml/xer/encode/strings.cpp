@@ -47,7 +47,7 @@ void writeOctetString(const Element& string, std::span<const std::uint8_t> octet
         [&] { out.isCompact() ? writeHex(out, octets) : writeGroupedHex(out, octets, string.name->endTagLength()); });
 }
 
-void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+[[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
     const bool hasNamedBits = string.type->entry().index != 0;
     if (hasNamedBits) count = significantBits(bits, count);
@@ -56,6 +56,11 @@ void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64
     string.writeElement([&] {
         out.isCompact() ? writeBits(out, bits, count) : writeGroupedBits(out, bits, count, string.name->endTagLength());
     });
+}
+
+void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    writeBitElement(string, bits, count);
 }
 
 } // namespace vyr::xer::encode
@@ -75,7 +80,7 @@ void _vyr_ex_pad_bit(VyrXerEncFrame* frame)
 void _vyr_ex_unbnd_bit(VyrXerEncFrame* frame)
 {
     const Piece bits = countedData(*frame);
-    writeBitString(*frame, bits.data, bits.units);
+    writeBitElement(*frame, bits.data, bits.units);
 }
 
 void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, octetsOf(countedData(*frame))); }

@@ -1,0 +1,138 @@
+// Whole documents of every kind of value, before an XML parser that knows nothing of ASN.1, and converted from and to DER.
+#include <gmock/gmock.h>
+
+#include "core/table/kind.hpp"
+#include "tests/support/all_kinds.hpp"
+#include "tests/support/rules.hpp"
+#include "tests/xml/exer/xmllint.hpp"
+#include "tests/xml/xer/encode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using testing::HasSubstr;
+
+class XerDocuments : public testing::Test
+{
+protected:
+    struct Sample
+    {
+        std::string what;
+        int pdu;
+        const void* value;
+    };
+
+    XerDocuments()
+    {
+        static const Counted<char> markup = pointingTo("<a b=\"c\">&amp;]]>\r\n\t '\xE9\x7F"),
+                                   control = pointingTo("a\x01z\x1B");
+        static const Counted<char> utf8 = pointingTo("\xC3\xA9\xE2\x80\xA8\xF0\x9F\x98\x80 ");
+        static std::uint32_t characters[] = {0x85, 0x2028, 0xFFFD, 0x10FFFF, '&', '\r'};
+        static const Counted<std::uint32_t> wide{6, characters};
+        const int general = t.requirePdu(t.string(27).named("General").as<Counted<char>>());
+        samples = {{"markup", general, &markup},
+                   {"control characters", general, &control},
+                   {"UTF-8", t.requirePdu(t.utf8String().named("Text").as<Counted<char>>()), &utf8},
+                   {"wide", t.requirePdu(t.universalString().named("Wide").as<Counted<std::uint32_t>>()), &wide}};
+
+        // Values that DER refuses are not valid. Those that hold an encoding hold BER, and have tests of their own.
+        world.emplace(t, linkOf(rulesNamed("XER"), t));
+        const auto isLeftOut = [](const VyrTypeEntry& part) {
+            const Family family = kindInfo(part).family;
+            return !rulesNamed("XER").serves(part) || family == Family::any || family == Family::openType ||
+                   family == Family::containing;
+        };
+        for (const KindSample& sample : kinds.samples()) {
+            const bool isValid = !der(sample.pdu, sample.value).starts_with("code ");
+            if (isValid && !hasPart(*world->controlTable, t.entry(sample.type), isLeftOut))
+                samples.push_back({sample.name, sample.pdu, sample.value});
+        }
+        EXPECT_GT(samples.size(), 80);
+    }
+
+    std::string der(int pdu, const void* value) { return xerText(*world, VYR_DER, pdu, value); }
+
+    TableBuilder t;
+    const AllKinds kinds{t};
+    std::optional<World> world;
+    std::vector<Sample> samples;
+};
+
+TEST_F(XerDocuments, areWellFormed)
+{
+    std::vector<std::string> documents;
+    for (const Sample& sample : samples) {
+        for (const std::uint32_t rules : {VYR_XER, VYR_CXER}) {
+            documents.push_back(xerText(*world, rules, sample.pdu, sample.value));
+            EXPECT_THAT(documents.back(), testing::StartsWith("<")) << sample.what;
+        }
+    }
+    EXPECT_EQ(xmllint("--noout", documents), "");
+}
+
+
+struct Envelope
+{
+    VyrOpenTypeValue content;
+    VyrOpenTypeValue later;
+};
+
+class Conversion : public testing::Test
+{
+protected:
+    Conversion()
+    {
+        const Type number = t.integer().named("N").as<std::int32_t>();
+        t.pdu(t.boolean().named("B").as<std::uint8_t>());
+        t.pdu(t.sequence<Envelope>("E", {t.field("content", t.openType().explicitTag(0), &Envelope::content),
+                                         t.field("later", t.deferred(number), &Envelope::later)}));
+    }
+
+    // The result as text, or the code and the message. The world's settings must be as before.
+    static std::string converted(World& world, decltype(vyrBinary2XML) convert, int pdu, Octets octets)
+    {
+        vyrSetEncodingRules(&world, VYR_CER);
+        const auto settings = [&] { return std::tuple{world.encRules, world.encFlags, world.decFlags, world.block->state}; };
+        const auto before = settings();
+        VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()}, output{};
+        const int code = convert(&world, pdu, VYR_BER, &input, &output);
+        EXPECT_EQ(settings(), before);
+        if (code != 0) return "code " + std::to_string(code) + ": " + world.message();
+        const std::string text{reinterpret_cast<const char*>(output.value), output.length};
+        vyrFreeBuf(&world, output.value);
+        return text;
+    }
+
+    TableBuilder t;
+};
+
+TEST_F(Conversion, choosesTheXmlRules)
+{
+    World binaryOnly{t, vyrLinkBer};
+    EXPECT_EQ(vyrGetXMLEncodingRules(&binaryOnly), -1);
+    EXPECT_THAT(converted(binaryOnly, vyrBinary2XML, 1, hex("01 01 FF")), HasSubstr("code 22"));
+
+    World world{t, linkOf(rulesNamed("XER"), t)};
+    EXPECT_EQ(vyrSetXMLEncodingRules(&world, VYR_CER), 22);
+    EXPECT_EQ(vyrGetXMLEncodingRules(&world), VYR_XER);
+    EXPECT_EQ(vyrSetXMLEncodingRules(&world, VYR_CXER), 0);
+    EXPECT_EQ(converted(world, vyrBinary2XML, 0, hex("01 01 FF 00")), "<B><true/></B>");
+    EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 3);
+    EXPECT_THAT(converted(world, vyrBinary2XML, 1, hex("01 01")), HasSubstr("code 4"));
+}
+
+TEST_F(Conversion, putsNoBinaryIntoXml)
+{
+    inAnyMemory([&] {
+        World world{t, linkOf(rulesNamed("XER"), t)};
+        vyrSetEncodingFlags(&world, COMPACT_XER_ENCODING | NO_XML_DECLARATION);
+        const Octets input = hex("30 08 A0 03 02 01 05 02 01 07");
+        EXPECT_EQ(converted(world, vyrBinary2XML, 2, input), "<E><content>020105</content><later>7</later></E>");
+        vyrSetXMLEncodingRules(&world, VYR_CXER);
+        EXPECT_THAT(converted(world, vyrBinary2XML, 2, input), HasSubstr("OpenTypes in HEX"));
+    });
+}
+
+
+} // namespace
+} // namespace vyr::test
