@@ -20,7 +20,7 @@ public:
     void read()
     {
         for (std::uint64_t depth = 0;;) {
-            add(reader_.takeRun(rawOctet));
+            plainText();
             const char octet = reader_.take();
             if (octet == '&') {
                 reference(false);
@@ -42,6 +42,16 @@ private:
         if (!capture_) return;
         capture_->append(octets);
         if (capture_->size() > limit_) reader_.fail(Row::valueBufferTooSmall);
+    }
+
+    // Stops at the limit, so that the message names the first octet too many wherever the input's blocks end.
+    void plainText()
+    {
+        const std::string_view run = reader_.takeRun(rawOctet);
+        if (!capture_) return;
+        const std::string_view fitting = run.substr(0, limit_ - capture_->size());
+        reader_.source.at -= run.size() - fitting.size();
+        capture_->append(fitting);
     }
 
     char take()

@@ -70,7 +70,9 @@ TEST(XmlRaw, ACaptureHoldsTheTextOfEntities)
                                  {"<a>&a b;</a>", "!0192S"},
                                  {"<a>&;</a>", "!0192S"},
                              });
-    expectScans(capturing(4), {{"<a><b/></a>", "<b/>"}, {"<a>12345</a>", "!0199S"}, {dtd + "<a>123&q;</a>", "!0199S"}});
+    expectScans(capturing(4), {{"<a><b/></a>", "<b/>"},
+                               {"<a>1234567</a>", "!value; check PDU at line 1 position 8"},
+                               {dtd + "<a>123&q;</a>", "!0199S"}});
     expectScans(skipping, {{"<a><b>&undeclared;</b></a>", "</>"}});
 }
 
