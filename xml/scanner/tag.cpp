@@ -140,7 +140,11 @@ void Scanner::resolveInValue(std::size_t start, InputPosition position, bool isF
     if (name.text.empty()) fail(Row::xmlBadEntityReference);
     if (!name.text.starts_with('#') && !predefinedEntity(name.text)) {
         entities_.enter(name, true);
-        return markup_.shorten(start);
+        // A CR in front of the reference and an LF behind it are two line ends.
+        const bool followsCr = markup_.view().substr(0, start).ends_with('\r');
+        markup_.shorten(start - followsCr);
+        if (followsCr) markup_.append('\n');
+        return;
     }
 
     // White space from an entity's text is read as a space even where a reference stands for it.
