@@ -17,7 +17,7 @@ int identify(const DecodeCall& call, Header header)
 {
     const VyrControlTable& table = *call.world.walkTable;
     const bool isGiven = call.pdu() != 0 && (table.flags & VYR_TABLE_PDU_BEFORE_TAG);
-    if (isGiven || call.isNested || !hasPduTags(call.world)) return call.pdu();
+    if (isGiven || call.isNested || call.takesTypeIndex() || !hasPduTags(call.world)) return call.pdu();
     const unsigned pdu = findTag(table.tags, table.pduTagList, header.tag());
     if (pdu == 0) raise(call.world, Row::pduTagNotRecognized, Detail::tag(header.tag()));
     return static_cast<int>(pdu);

@@ -20,7 +20,7 @@ using Octets = const std::uint8_t*;
 using QuickReader = Octets(Decoder& decoder, const VyrTypeEntry& type, Octets contents, std::uint32_t length,
                            std::uint8_t* place);
 
-// By kind, of which an octet tells enough, first for primitive encodings, then for constructed ones.
+// By kind, first for primitive encodings, then for constructed ones.
 using QuickReaders = std::array<std::array<QuickReader*, 256>, 2>;
 extern const QuickReaders quickReaders;
 
@@ -31,7 +31,7 @@ constexpr bool mayBeQuick(const VyrTypeEntry& type) { return (type.flags & (VYR_
 
 inline QuickReader* quickReader(const VyrTypeEntry& type, bool isConstructed)
 {
-    return mayBeQuick(type) ? quickReaders[isConstructed][static_cast<std::uint8_t>(type.kind)] : decline;
+    return mayBeQuick(type) && type.kind < 256 ? quickReaders[isConstructed][type.kind] : decline;
 }
 
 // quick_values.cpp

@@ -3,6 +3,7 @@
 
 #include "ber/decode/counting.hpp"
 #include "ber/decode/quick_parts.hpp"
+#include "coder/decode/budgets.hpp"
 #include "core/call/frame.hpp"
 #include "core/memory/manager.hpp"
 
@@ -56,7 +57,7 @@ Octets quickPointerArray(Decoder& decoder, const VyrTypeEntry& type, Octets at, 
 {
     const std::uint32_t count = countTaken(decoder, type, at, at + length);
     const std::uint64_t size = std::uint64_t{count} * type.count;
-    if (size == 0 || size > PTRDIFF_MAX) return nullptr;
+    if (size == 0 || !mayAllocateAhead(decoder.world, size)) return nullptr;
 
     const NestedStructure nested = descend(decoder, at);
     const auto elements = static_cast<std::uint8_t*>(memory::allocUnset(decoder.world, static_cast<std::size_t>(size)));

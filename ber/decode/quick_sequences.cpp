@@ -30,7 +30,8 @@ inline bool markPresent(const Decoder& decoder, const VyrTypeEntry& type, const 
     if (!isSpecial(field)) [[likely]]
         return true;
     const bool mayHoldUnknown = isAddition(field) && keepsUnknown(decoder.table, type);
-    if (field.flags & VYR_FIELD_REFERENCED || isRemoved(field) || mayHoldUnknown) return false;
+    const bool mayLookAbsent = field.flags & VYR_FIELD_DEFAULT && field.presenceBit < 0; // an empty linked list is NULL
+    if (field.flags & VYR_FIELD_REFERENCED || isRemoved(field) || mayHoldUnknown || mayLookAbsent) return false;
     if (field.presenceBit >= 0) setPresenceBit(value, static_cast<unsigned>(field.presenceBit), type.lenWidth);
     return true;
 }

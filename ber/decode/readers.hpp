@@ -49,10 +49,10 @@ Reader readOpenType;
 // counts.
 std::span<const std::uint16_t> tagsAround(Decoder& decoder, const VyrTypeEntry& deferred);
 
-// By kind, of which an octet tells enough.
+// By kind. The last one stands for all beyond.
 extern const std::array<Reader*, 256> readers;
 
-inline Reader* readerOf(const VyrTypeEntry& type) { return readers[static_cast<std::uint8_t>(type.kind)]; }
+inline Reader* readerOf(const VyrTypeEntry& type) { return readers[type.kind < 255 ? type.kind : 255]; }
 
 // Whether a SEQUENCE finds its components by the control table's lists. Otherwise the application gives a tag for each.
 constexpr bool hasTagLists(const VyrTypeEntry& sequence) { return (sequence.dataOffset & 0xF800) == 0; }

@@ -14,17 +14,17 @@ public:
     // number: of the component that may come next. hasGaps: some before it may have been left out.
     void read(unsigned number = 1, bool hasGaps = false)
     {
-        next_ = number;
-        hasGaps_ = hasGaps;
+        if (hasGaps) fillEarlierDefaults(number);
+        next_ = unseen_ = number;
         Header header;
         while (next(header)) {
             const unsigned number = find(header);
             if (number == 0) continue;
-            hasGaps_ |= number != next_;
-            next_ = number + 1;
+            while (unseen_ < number) fillDefault(unseen_++);
+            next_ = unseen_ = number + 1;
             component(number, header);
         }
-        if (hasGaps_ || next_ <= type_.count) complete();
+        if (unseen_ <= type_.count) complete();
         finishUnknown();
     }
 
@@ -35,8 +35,9 @@ private:
     // The component that an element belongs to. 0: to none, and it was dealt with.
     unsigned find(Header header);
     unsigned findUnusual(Header header);
-    unsigned search(std::uint16_t tag) const;
-    unsigned searchComponentTags(std::uint16_t tag) const;
+    unsigned search(unsigned position, std::uint16_t tag) const;
+    unsigned searchComponentTags(unsigned position, std::uint16_t tag) const;
+    bool passesForComponent(std::uint16_t tag, unsigned holder) const;
     void passUnknown(Header header, unsigned holder);
     void refuseAt(unsigned position, Header header);
 
@@ -51,13 +52,14 @@ private:
     unsigned holder() const;
     unsigned insertionPoint(unsigned holder) const;
 
+    void fillEarlierDefaults(unsigned end);
     void complete();
 
     // Where the list of each component begins, of what may come when it is the next.
     const std::uint16_t* lists() const { return decoder_.table.tags + type_.subKind; }
 
     unsigned next_ = 1;
-    bool hasGaps_ = false;
+    unsigned unseen_ = 1; // behind the last component that came
 };
 
 // ---- Whose element is it ----
@@ -83,7 +85,7 @@ unsigned SequenceReader::findUnusual(Header header)
     if (next_ <= type_.count) {
         const VyrFieldEntry& expected = field(next_);
         if (!isRemoved(expected) && hasAnyTag(decoder_.table, typeOf(expected))) return next_;
-        if (const unsigned number = search(header.tag())) return number;
+        if (const unsigned number = search(next_, header.tag())) return number;
     }
     if (isExtensible()) {
         passUnknown(header, holder);
@@ -93,17 +95,17 @@ unsigned SequenceReader::findUnusual(Header header)
     return 0;
 }
 
-unsigned SequenceReader::search(std::uint16_t tag) const
+unsigned SequenceReader::search(unsigned position, std::uint16_t tag) const
 {
-    return hasLists() ? findTag(decoder_.table.tags, lists()[next_ - 1], tag) : searchComponentTags(tag);
+    return hasLists() ? findTag(decoder_.table.tags, lists()[position - 1], tag) : searchComponentTags(position, tag);
 }
 
 // An addition that must be there ends the additions that an older version knows.
-unsigned SequenceReader::searchComponentTags(std::uint16_t tag) const
+unsigned SequenceReader::searchComponentTags(unsigned position, std::uint16_t tag) const
 {
     const std::uint16_t* const tags = componentTags();
     bool additionsEnd = false;
-    for (unsigned number = next_; number <= type_.count; ++number) {
+    for (unsigned number = position; number <= type_.count; ++number) {
         const VyrFieldEntry& candidate = field(number);
         if (isAddition(candidate) && additionsEnd) continue;
         if (tags[number - 1] == tag) return number;
@@ -112,6 +114,17 @@ unsigned SequenceReader::searchComponentTags(std::uint16_t tag) const
         additionsEnd = true;
     }
     return 0;
+}
+
+// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. One that is kept would be taken for
+// that component when the value is encoded without it, as DER does with a DEFAULT value.
+bool SequenceReader::passesForComponent(std::uint16_t tag, unsigned holder) const
+{
+    unsigned first = holder;
+    while (first > 1 && mayBeLeftOut(field(first - 1))) --first;
+    if (first == holder) ++first;
+    const unsigned number = first <= type_.count ? search(first, tag) : 0;
+    return number != 0 && number != holder;
 }
 
 void SequenceReader::passUnknown(Header header, unsigned holder)
@@ -132,11 +145,11 @@ void SequenceReader::passUnknown(Header header, unsigned holder)
             next_ = number;
             return refuseAt(number, header);
         }
-        hasGaps_ |= next_ != insertionPoint;
         next_ = insertionPoint;
     }
-    if (keeps) return addUnknown(holder, header);
-    skip(header);
+    if (!keeps) return skip(header);
+    if (passesForComponent(header.tag(), holder)) return refuse(header);
+    addUnknown(holder, header);
 }
 
 unsigned SequenceReader::holder() const
@@ -180,10 +193,17 @@ SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
 
 // ---- What did not come ----
 
+// Components that were read before this reader took over tell by the value whether they came.
+void SequenceReader::fillEarlierDefaults(unsigned end)
+{
+    for (unsigned number = 1; number < end; ++number)
+        if (!isPresent(valueAt(world_, type_, value_), field(number))) fillDefault(number);
+}
+
 void SequenceReader::complete()
 {
     const OutsideParts outside{part_};
-    fillDefaults();
+    while (unseen_ <= type_.count) fillDefault(unseen_++);
     unsigned number = next_;
     const bool inGroup = isExtensible() && number > 1 && number <= type_.count && field(number).flags & VYR_FIELD_GROUP;
     if (inGroup && belongTogether(number - 1, number)) {

@@ -49,7 +49,8 @@ public:
             component(number, header);
         }
         const OutsideParts outside{part_};
-        fillDefaults();
+        for (unsigned number = 1; number <= type_.count; ++number)
+            if (!seen_.has(number)) fillDefault(number);
         finishUnknown();
         for (unsigned number = 1; number <= type_.count; ++number)
             if (isMissing(number) && !isAddition(field(number))) report(Row::fieldOmitted, number);

@@ -10,6 +10,7 @@
 #include "coder/decode/relations.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/components.hpp"
+#include "core/model/defaults.hpp"
 #include "core/table/fields.hpp"
 #include "vyr/values.h"
 
@@ -72,8 +73,13 @@ protected:
     void skip(Header header);
     void addUnknown(unsigned holder, Header header);
 
+    // For a component that has not come. The value can't tell that: a linked list that came empty is NULL too.
+    void fillDefault(unsigned number)
+    {
+        if (defaultSlot(decoder_.table, field(number))) setDefault(world_, decoder_.table, field(number), value_);
+    }
+
     // When all contents have been read.
-    void fillDefaults() { vyr_setDEFAULT(&world_, &type_, value_, 0); }
     void finishUnknown()
     {
         if (unknown_) [[unlikely]]

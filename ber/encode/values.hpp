@@ -7,6 +7,7 @@
 #include "ber/encode/encoder.hpp"
 #include "ber/encode/ordinary.hpp"
 #include "ber/real.hpp"
+#include "coder/encode/defaults.hpp"
 #include "coder/enumerator_positions.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/frame.hpp"
@@ -202,7 +203,7 @@ void Encoder<order>::components(const VyrTypeEntry& type, const std::uint8_t* at
 template <Order order>
 bool Encoder<order>::isLeftOut(const VyrTypeEntry& type, const std::uint8_t* at, const VyrFieldEntry& field)
 {
-    if (isRemoved(field) || !isPresent(valueOf(type, at), field)) return true;
+    if (isRemoved(field) || !hasCome(valueOf(type, at), field)) return true;
     return rules_.isCanonical && field.flags & VYR_FIELD_DEFAULT && isDefault(world_, field, at + field.offset);
 }
 
@@ -217,7 +218,7 @@ void Encoder<order>::checkAdditions(const Value& structure)
     for (const VyrFieldEntry& field : fields) {
         isOneGroup = isOneGroup && field.flags & VYR_FIELD_GROUP;
         if (!(field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) || isRemoved(field)) continue;
-        if (!isPresent(structure, field)) {
+        if (!hasCome(structure, field)) {
             if (missing || field.flags & VYR_FIELD_OPTIONAL) continue;
             missing = &field;
             isOneGroup = (field.flags & VYR_FIELD_GROUP) != 0;

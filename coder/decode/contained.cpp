@@ -78,6 +78,17 @@ NestedResult decodeContents(VyrGlobal& world, const ContainedParts& parts, const
     return decodeNested(world, parts.rules, parts.pdu, encoding, world.nestedDecFlags);
 }
 
+// Each level of contained values holds a copy of all the levels inside it. Under RESTRAIN they count against the limit, with
+// some slack, so that a limit which just fits a small value is enough.
+void holdEncoding(VyrGlobal& world, EncodedForm& form)
+{
+    constexpr std::uint64_t slack = 64 * 1024;
+    const std::uint32_t limit = world.block->budgets.memoryLimit;
+    if ((notesOf(world).containedOctets += form.octets()) <= limit + slack) return;
+    form.drop();
+    raise(world, Row::outputBufferTooSmall, limit);
+}
+
 bool willBeChecked(const VyrGlobal& world)
 {
     return !(world.decFlags & NOCONSTRAIN) && world.walkTable->flags & VYR_TABLE_CONSTRAINTS;
@@ -97,15 +108,19 @@ unsigned char* vyrDecodeContainedType(VyrGlobal* world, const VyrTypeEntry* type
     std::uint8_t* const at = value.at() + offset;
     const ContainedParts parts = containedParts(*world->walkTable, *type);
     EncodedForm form{*world, parts, at};
+    const bool isRestrained = (world->nestedDecFlags & RESTRAIN) != 0;
+    if (isRestrained) holdEncoding(*world, form);
 
     PausedInput input{*world, handle, size, position};
     const NestedResult contents = decodeContents(*world, parts, form, line, column);
     if (contents.code == 0) store<void*>(at + parts.decoded->offset, contents.value);
     const bool isFilled = !(world->decFlags & STRICT_ENCODING_DECODING_RULES) || form.isFilledBy(contents);
-    if (contents.code == 0 && isFilled && willBeChecked(*world))
+    if (contents.code == 0 && isFilled && willBeChecked(*world)) {
         notesOf(*world).keptEncodings.push_back({{block, offset + parts.encoded->offset}, form.type().size});
-    else
+    } else {
         form.drop();
+        if (isRestrained) notesOf(*world).containedOctets -= form.octets();
+    }
     unsigned char* const next = input.resume();
 
     if (contents.code != 0)
@@ -124,5 +139,6 @@ void vyrCloseDecodeContaining(VyrGlobal* world)
         if (block.at()) std::memset(block.at() + kept.place.offset, 0, kept.size);
     }
     notes->keptEncodings.clear();
+    notes->containedOctets = 0;
     world->block->state &= ~std::uint32_t{VYR_STATE_VALUE_HANDLES | VYR_STATE_STORED_ENCODING | VYR_STATE_DEFERRED_NESTED};
 }

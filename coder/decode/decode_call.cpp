@@ -20,7 +20,9 @@ int DecodeCall::runSteps(std::uint32_t callFlags, const Steps& steps)
 void DecodeCall::checkArguments() const
 {
     const bool isIdentified = pdu_ == 0 && rules_.identifiesPdu && rules_.identifiesPdu(world);
-    if (!isIdentified && !findContentsPdu(world, *world.walkTable, pdu_)) raise(world, Row::badPduNumber, pdu_);
+    if (takesTypeIndex() ? !findPdu(world, *world.walkTable, pdu_)
+                         : !isIdentified && !findContentsPdu(world, *world.walkTable, pdu_))
+        raise(world, Row::badPduNumber, pdu_);
     if (isNested) return;
 
     const auto requireSize = [&](std::uint32_t size) {
@@ -53,8 +55,9 @@ void DecodeCall::beginValue()
 
 const VyrTypeEntry& DecodeCall::identified(int pdu)
 {
+    if (takesTypeIndex()) pdu = pdu_;
     identified_ = call_->top.number = world.pduNumber = pdu;
-    type = findContentsPdu(world, *world.walkTable, pdu);
+    type = (takesTypeIndex() ? findPdu : findContentsPdu)(world, *world.walkTable, pdu);
     if (!type) raise(world, Row::badPduNumber, pdu);
     return *type;
 }
@@ -80,7 +83,7 @@ void DecodeCall::decode(Call& call, const Steps& steps)
     isNested = call.nested;
     world.bytesRead = 0;
     vyrResetNesting(&world);
-    pdu_ = pduToDecode(world, pdu_);
+    if (!takesTypeIndex()) pdu_ = pduToDecode(world, pdu_);
     checkArguments();
 
     const bool isRelaxed = has(VYR_RELAXED) && world.encRules != VYR_DER && world.encRules != VYR_CER;

@@ -65,6 +65,9 @@ public:
     // The caller's number, which names a type unless it is 0 and the rules identify PDUs.
     int pdu() const { return pdu_; }
 
+    // The caller's number is a type index, as it is for the encoders and vyrFreePDU. Then the input has no say in it.
+    bool takesTypeIndex() const { return !isNested && world.apiFlags & VYR_API_TYPE_INDEXES; }
+
     // The PDU that is decoded, for messages and for the caller. Raises row 3.
     const VyrTypeEntry& identified(int pdu);
 

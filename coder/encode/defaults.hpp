@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+#include "core/model/components.hpp"
 #include "core/table/plan.hpp"
 #include "values/compare/compare.hpp"
 
@@ -26,6 +27,16 @@ inline bool isSent(VyrGlobal& world, const ComponentPlan& component, const std::
 {
     if (component.isRemoved || !component.isPresent(value)) return false;
     return !component.hasDefault || !equalsDefault(world, component, value);
+}
+
+// Whether a component is present, for rules that write DEFAULT values. An addition that only points at its DEFAULT value is
+// not: a decoder has filled that in, and the rest of its group or the additions before it may never have come.
+inline bool hasCome(const Value& structure, const VyrFieldEntry& field)
+{
+    if (!isPresent(structure, field)) return false;
+    if (field.presenceBit >= 0 || !(field.flags & VYR_FIELD_DEFAULT) || !isAddition(field)) return true;
+    const auto position = static_cast<std::uint32_t>(&field - fieldsOf(structure.table(), structure.type).data());
+    return !planComponent(structure.table(), structure.type, position).pointsAtDefault(structure.at);
 }
 
 } // namespace vyr

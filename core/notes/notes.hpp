@@ -27,6 +27,7 @@ struct WorldNotes
     Scopes scopes;
     Paths paths;
     std::vector<KeptEncoding> keptEncodings;
+    std::uint64_t containedOctets = 0;  // of the encoded forms that are held, kept or still being decoded; under RESTRAIN
     std::vector<void*> replacedObjects; // marked objects that were the encodings of open types which are decoded now
 
     std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own

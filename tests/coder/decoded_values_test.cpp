@@ -1,0 +1,115 @@
+// Under all rules, what a decoder makes is good for the encoder and for vyrFreePDU, and keeps within RESTRAIN.
+#include <deque>
+
+#include "tests/support/for_all_rules.hpp"
+#include "tests/support/heap_use.hpp"
+#include "tests/support/sweep.hpp"
+
+namespace vyr::test {
+namespace {
+
+class DecodedValues : public UnderRules
+{
+protected:
+    DecodedValues() { t.automaticTags().flags(VYR_TABLE_PDU_BEFORE_TAG); }
+    void SetUp() override
+    {
+        if (rules().has(Rules::encodesOnly)) GTEST_SKIP();
+    }
+
+    TableBuilder t;
+    const Sweep sweep{t, rules()};
+};
+
+TEST_P(DecodedValues, goByTypeIndexesOnRequest)
+{
+    const Type text = t.ia5String().named("Text").as<const char*>();
+    const Type number = t.integer().named("Number").as<std::int32_t>();
+    t.index(number);
+    t.pdu(number).pdu(text);
+    const int index = t.index(text);
+    ASSERT_EQ(index, t.pduNumber(number)) << "one number, two types";
+
+    SweepWorld world{sweep};
+    const char* const value = "abc";
+    const Octets octets = world.encoded(t.pduNumber(text), &value);
+    vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
+    void* decoded = nullptr;
+    ASSERT_EQ(world.decodeInto(index, octets, decoded), 0) << world.message();
+    EXPECT_STREQ(*static_cast<const char**>(decoded), "abc");
+    EXPECT_EQ(vyrFreePDU(&world, index, decoded), 0);
+    EXPECT_EQ(world.decodeInto(2, octets, decoded = nullptr), VYR_RC_BAD_PDU_NUMBER);
+}
+
+struct Grown
+{
+    std::int32_t a;
+    std::int32_t* b;
+    std::int32_t* c;
+};
+
+// Without a presence bit, the DEFAULT value that a decoder fills in looks like an addition that came.
+TEST_P(DecodedValues, ofAnOlderVersionAreEncodedAsTheyCame)
+{
+    static std::int32_t five = 5;
+    const Field a = t.field("a", t.integer(), &Grown::a);
+    const Field b = t.field("b", t.integer(), &Grown::b).defaultsTo(&five);
+    const Field c = t.field("c", t.integer(), &Grown::c);
+    t.pdu(t.sequence<Grown>("Grouped", {a, t.more(), t.group({b, c})})).pdu(t.sequence<Grown>("Later", {a, t.more(), c, b}));
+    SweepWorld world{sweep};
+    for (const int pdu : {1, 2}) {
+        const Grown older{1, nullptr, nullptr};
+        const Octets octets = world.encoded(pdu, &older);
+        void* decoded = nullptr;
+        ASSERT_EQ(world.decodeInto(pdu, octets, decoded), 0) << world.message();
+        const Octets again = world.encoded(pdu, decoded);
+        vyrFreePDU(&world, pdu, decoded);
+        ASSERT_EQ(again.failure, "") << pdu;
+        if (!rules().has(Rules::isXml)) {
+            EXPECT_EQ(again, octets) << pdu;
+        }
+        EXPECT_EQ(world.decodeInto(pdu, again, decoded = nullptr), 0) << pdu << ": " << world.message();
+        vyrFreePDU(&world, pdu, decoded);
+    }
+}
+
+struct Wrapped
+{
+    std::uint16_t choice;
+    union
+    {
+        Counted<std::uint8_t> octets;
+        Contained<Wrapped> contained;
+    };
+};
+
+TEST_P(DecodedValues, holdNoMoreEncodingsThanTheirLimit)
+{
+    const Type wrapped = t.choice<Wrapped>("Wrapped");
+    t.pdu(wrapped.fields({t.field("octets", t.octetString(), &Wrapped::octets),
+                          t.field("contained", t.containing(t.octetString(), wrapped), &Wrapped::contained)}));
+    Octets innermost(100'000, 'x');
+    std::deque<Wrapped> values{{.choice = 1, .octets = {100'000, innermost.data()}}};
+    while (values.size() < 30) values.push_back({.choice = 2, .contained = {{}, &values.back()}});
+    SweepWorld world{sweep};
+    const Octets octets = world.encoded(1, &values.back());
+    ASSERT_EQ(octets.failure, "");
+
+    const HeapUse heap{world};
+    vyrSetDecodingFlags(&world, vyrGetDecodingFlags(&world) | RESTRAIN);
+    vyrSetDecodingLength(&world, 64 * 1024);
+    void* decoded = nullptr;
+    EXPECT_EQ(world.decodeInto(1, octets, decoded), VYR_RC_BUFFER_TOO_SMALL) << world.message();
+    EXPECT_LT(heap.most(), 8 * octets.size());
+
+    for (int round = 0; round < 2; ++round) {
+        vyrSetDecodingLength(&world, static_cast<std::uint32_t>(30 * octets.size()));
+        ASSERT_EQ(world.decodeInto(1, octets, decoded = nullptr), 0) << world.message();
+        vyrFreePDU(&world, 1, decoded);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, DecodedValues, testing::ValuesIn(allRules()), nameOfRules);
+
+} // namespace
+} // namespace vyr::test
