@@ -84,7 +84,7 @@ const Table& tableOf(std::uint32_t seed, const Rules& rules)
 
 void compare(const Answer& usual, const Answer& other, const char* where)
 {
-    if (usual == other || waysMayDiffer(usual)) return;
+    if (usual == other) return;
     usual.print();
     std::fprintf(stderr, "but %s:\n", where);
     other.print();

@@ -21,18 +21,6 @@ bool isByDesign(const Excuses& in, std::string_view message)
     });
 }
 
-bool isKnownFault(const ValueImage& value)
-{
-    return (known::defaultAdditionsSent && value.hasDefaultAddition) || (known::emptyListsDefault && value.hasDefaultList);
-}
-
-// An unknown addition may have the tag of a component before it, though no specification allows that. It passes for that
-// component when DER and CER leave the DEFAULT value out.
-bool mayBeMistaken(const Excuses& in)
-{
-    return in.rules.has(Rules::hasTags) && in.rules.number != VYR_BER && in.answer.value.hasUnknownBehindDefault;
-}
-
 // The decoder leaves an open type encoded when an extensible set has no object for its key. Under AUTOMATIC_ENCDEC encoders
 // want its decoded value.
 bool hasUnknownKey(const Excuses& in, std::string_view message)
@@ -59,7 +47,7 @@ bool Excuses::forEncoder(std::string_view message) const
 {
     const bool lacksAlternative = answer.value.hasSkippedAlternative && message.starts_with("E0009");
     return !answer.isValid || lacksAlternative || hasUnknownEnumerator(*this, message) || hasUnknownKey(*this, message) ||
-           isByDesign(*this, message) || isKnownFault(answer.value);
+           isByDesign(*this, message);
 }
 
 // An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
@@ -67,21 +55,18 @@ bool Excuses::forDecoder(std::string_view message) const
 {
     const bool isAsRead = answer.value.hasBothForms || trial.has(relaxed);
     const bool isCanonical = rules.number == VYR_DER || rules.number == VYR_CER;
-    return (isCanonical && isAsRead) || mayBeMistaken(*this) || isRealTooLong(message) || isByDesign(*this, message) ||
-           isKnownFault(answer.value);
+    return (isCanonical && isAsRead) || isRealTooLong(message) || isByDesign(*this, message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
-// may come first.
+// may come first. A linked list without a presence bit is NULL when it came empty, which to an encoder means its DEFAULT.
 bool Excuses::forChange() const
 {
-    return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || mayBeMistaken(*this) || isByDesign(*this, {}) ||
-           isKnownFault(answer.value);
+    return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || answer.value.hasEmptyDefaultList ||
+           isByDesign(*this, {});
 }
 
 // Canonical rules sort the unknown additions of a SET.
 bool Excuses::forOtherForm() const { return rules.has(Rules::hasTags) && answer.value.hasEncodings; }
-
-bool waysMayDiffer(const Answer& answer) { return known::emptyListsDefault && answer.value.hasDefaultList; }
 
 } // namespace vyr::fuzz

@@ -124,13 +124,6 @@ std::int64_t decisiveOctets(const VyrControlTable& table, const Rules& rules, Tr
     return static_cast<std::int64_t>(most);
 }
 
-bool hasOpenTypeBeforeKey(const VyrControlTable& table, const Trial& trial)
-{
-    return !trial.has(leavesOpenTypes) && std::any_of(table.types, table.types + table.typeCount, [](const VyrTypeEntry& type) {
-        return type.kind == VYR_KIND_OPEN_TYPE && type.flags & VYR_TYPE_TRUNCATE;
-    });
-}
-
 [[noreturn]] void fail(const char* what, const Rules& rules, const Trial& trial, const Cost& cost)
 {
     std::fprintf(stderr, "%s out of proportion, %s: %zu octets take %.2f s and %lld octets, %lld of them for the value\n", what,
@@ -154,13 +147,12 @@ void checkProportion(const VyrControlTable& table, const Rules& rules, const Tri
 
     const std::int64_t beyondWork =
         cost.peak - memoryForCall - memoryForLevel * cost.levels - memoryForOctet * octets - growth * cost.ofValue;
-    if (beyondWork <= 0 || (known::costlyWaitingTypes && hasOpenTypeBeforeKey(table, trial))) return;
+    if (beyondWork <= 0) return;
     if (cost.answer.code == 0) fail("memory", rules, trial, cost);
 
     // The value is gone. It had an element for each bit at most; where elements have tags, only for those that were right.
     std::int64_t elements = 8 * octets + free;
-    if (rules.has(Rules::hasTags))
-        elements = (known::roomForWrongElements ? octets : decisiveOctets(table, rules, trial, cost.answer)) / 2;
+    if (rules.has(Rules::hasTags)) elements = decisiveOctets(table, rules, trial, cost.answer) / 2;
     if (beyondWork > growth * elements * memoryForElement(table)) fail("memory", rules, trial, cost);
 }
 

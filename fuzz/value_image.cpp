@@ -69,16 +69,12 @@ private:
     void components(const Value& structure)
     {
         octets(structure.at, structure.type.lenWidth);
-        bool hasDefault = false;
         for (const Component component : Components{structure}) {
-            hasDefault |= component.present() && component.field->flags & VYR_FIELD_DEFAULT;
-            hasUnknownBehindDefault |= hasDefault && component.state == Component::State::unknown;
             hasEncodings |= component.state == Component::State::unknown && component.hasValue();
             const VyrFieldEntry& field = *component.field;
             const bool hasUnmarkedDefault =
                 field.flags & VYR_FIELD_DEFAULT && field.flags & VYR_FIELD_OPTIONAL && field.presenceBit < 0;
-            hasDefaultAddition |= hasUnmarkedDefault && field.flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
-            hasDefaultList |= hasUnmarkedDefault && kindInfo(*component.type).isList();
+            hasEmptyDefaultList |= hasUnmarkedDefault && kindInfo(*component.type).isLinked() && !component.present();
             if (component.hasValue()) {
                 add(component.value());
             } else {
