@@ -66,7 +66,12 @@ bool Excuses::forChange() const
            isByDesign(*this, {});
 }
 
-// Canonical rules sort the unknown additions of a SET.
-bool Excuses::forOtherForm() const { return rules.has(Rules::hasTags) && answer.value.hasEncodings; }
+// Canonical rules sort the unknown additions of a SET. In a text of fixed size, encoders take NULs at the end for filling, and
+// decoders fill up with spaces.
+bool Excuses::forOtherForm() const
+{
+    const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
+    return (rules.has(Rules::hasTags) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
+}
 
 } // namespace vyr::fuzz
