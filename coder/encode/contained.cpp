@@ -6,6 +6,7 @@
 
 #include "coder/nested/path_for_nested.hpp"
 #include "core/base/errors.hpp"
+#include "core/call/deep_calls.hpp"
 #include "core/memory/call_array.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/facts.hpp"
@@ -52,7 +53,9 @@ public:
     VyrBuf encode(int pdu, const void* value)
     {
         VyrBuf encoding{};
-        if (const int code = vyrEncode(&world_, pdu, value, &encoding)) fail(code);
+        int code = 0;
+        goDeeper(outer_, [&] { code = vyrEncode(&world_, pdu, value, &encoding); });
+        if (code) fail(code);
         return encoding;
     }
     std::uint32_t paddingBits() const { return world_.block->paddingBits & 7; }

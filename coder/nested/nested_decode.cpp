@@ -4,6 +4,7 @@
 #include "coder/nested/snapshot.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/call.hpp"
+#include "core/call/deep_calls.hpp"
 #include "core/notes/notes.hpp"
 #include "vyr/coding.h"
 #include "vyr/flags.h"
@@ -54,7 +55,7 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
         world.nestedDecFlags = flags;
         world.decFlags &= ~std::uint32_t{COMPRESS};
         if (rules != -1) world.encRules = static_cast<std::uint32_t>(rules);
-        result = run(world, pdu, encoding, hook);
+        goDeeper(world, [&] { result = run(world, pdu, encoding, hook); });
     });
     if (refused) result.code = refused; // the caller has its own input to open again before it fails
     scopes.endTo(openScopes);

@@ -11,6 +11,7 @@
 #include "core/notes/references.hpp"
 #include "core/notes/relocation.hpp"
 #include "core/notes/scopes.hpp"
+#include "platform/spare_stack.hpp"
 
 namespace vyr {
 
@@ -31,6 +32,8 @@ struct WorldNotes
     std::vector<void*> replacedObjects; // marked objects that were the encodings of open types which are decoded now
 
     std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own
+
+    platform::SpareStack spareStack; // see deep_calls.hpp
 
     void forgetRelations();
 };

@@ -5,6 +5,7 @@
 #include "core/base/text_out.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
+#include "core/call/deep_calls.hpp"
 #include "core/memory/locked.hpp"
 #include "values/constraints/type_walker.hpp"
 #include "vyr/compare_copy.h"
@@ -148,8 +149,10 @@ void checkContents(Check& check, const Value& openType, int pdu, const void* dec
     // Messages name the value as a PDU of its own, inside the open type.
     const Restore kind{world.frames->kind, VYR_FRAME_PDU};
     const Restore number{world.frames->number, pdu};
-    runCheck(world, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
-             check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+    goDeeper(world, [&] {
+        runCheck(world, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
+                 check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+    });
 }
 
 } // namespace vyr

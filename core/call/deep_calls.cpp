@@ -1,0 +1,30 @@
+#include "core/call/deep_calls.hpp"
+
+#include <cstdint>
+
+#include "core/base/errors.hpp"
+#include "core/base/undo.hpp"
+#include "core/notes/notes.hpp"
+
+namespace vyr {
+namespace {
+
+constexpr std::uintptr_t allowance = 24 * 1024;
+
+// Where this thread's stack stood at the outermost level.
+constexpr std::uintptr_t outsideAll = 0;
+constexpr std::uintptr_t onSpareStack = 1; // below any address
+[[gnu::tls_model("initial-exec")]] constinit thread_local std::uintptr_t outermost = outsideAll;
+
+} // namespace
+
+void goDeeper(VyrGlobal& world, void (*work)(void*), void* argument)
+{
+    const auto here = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
+    const Restore mark{outermost, outermost == outsideAll ? here : outermost};
+    if (outermost < here + allowance) return work(argument);
+    outermost = onSpareStack;
+    if (!notesOf(world).spareStack.run(work, argument)) raise(world, Row::outOfMemory, platform::SpareStack::size);
+}
+
+} // namespace vyr

@@ -1,0 +1,48 @@
+#include "core/call/deep_calls.hpp"
+
+#include <gtest/gtest.h>
+
+#include "core/base/errors.hpp"
+#include "tests/support/small_coder.hpp"
+#include "tests/support/stack_use.hpp"
+#include "tests/support/world.hpp"
+
+namespace vyr::test {
+namespace {
+
+const char* volatile badPointer = reinterpret_cast<const char*>(16);
+
+void descend(VyrGlobal& world, int levels, void (*atBottom)())
+{
+    if (levels == 0) return atBottom();
+    volatile char frame[4000] = {1};
+    goDeeper(world, [&] { descend(world, levels - frame[0], atBottom); });
+}
+
+TEST(DeepCalls, LeaveTheThreadItsStackHoweverTheyEnd)
+{
+    TableBuilder types;
+    World world(types.pdu(types.integer().as<std::int32_t>()), SmallCoder::link);
+    vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    void (*const ends[])() = {
+        [] { static_cast<void>(*static_cast<const volatile char*>(badPointer)); },
+        [] { unwind(VYR_RC_INVALID_ENCODING); },
+        [] {},
+    };
+    std::vector<int> codes;
+    [[maybe_unused]] const std::size_t used = stackUsedBy([&] {
+        for (void (*const end)() : ends) {
+            const SmallCoder::Hooks hooks;
+            SmallCoder::atValue = [&](VyrGlobal& encoding) { descend(encoding, 100, end); };
+            world.encode(VYR_BER, std::int32_t{1});
+            codes.push_back(world.code());
+        }
+    });
+    EXPECT_EQ(codes, (std::vector<int>{VYR_RC_ACCESS_VIOLATION, VYR_RC_INVALID_ENCODING, 0}));
+#ifndef __SANITIZE_ADDRESS__
+    EXPECT_LT(used, 110u * 1024);
+#endif
+}
+
+} // namespace
+} // namespace vyr::test
