@@ -47,6 +47,7 @@
 #include "vyr/values.h"
 #include "vyr/world.h"
 #include "vyr/world_block.h"
+#include "vyr/xer_decoder.h"
 #include "vyr/xer_encoder.h"
 #include "vyr/xml.h"
 

@@ -1,6 +1,7 @@
 #include "coder/trace/text.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/memory/manager.hpp"
 #include "vyr/values.h"
@@ -170,6 +171,17 @@ const char* TraceText::real(bool isNegative, Octets mantissa, std::int64_t expon
     else
         out << all.substr(0, room - cutDigits.size()) << cutDigits;
     return (out << " * 2^" << exponent).text().data();
+}
+
+const char* TraceText::real(double number)
+{
+    if (number == 0) return std::signbit(number) ? "-0" : "0";
+    int exponent = 0;
+    auto mantissa = static_cast<std::uint64_t>(std::ldexp(std::frexp(std::fabs(number), &exponent), 56));
+    for (exponent -= 56; (mantissa & 0xFF) == 0; exponent += 8) mantissa >>= 8;
+    std::array<std::uint8_t, 8> octets;
+    store<std::uint64_t>(octets.data(), fromBigEndian(mantissa));
+    return real(number < 0, std::span{octets}.last((std::bit_width(mantissa) + 7) / 8), exponent);
 }
 
 } // namespace vyr

@@ -57,6 +57,7 @@ public:
 
     // 10 * 2^-3. mantissa: any number of octets, most significant first.
     const char* real(bool isNegative, Octets mantissa, std::int64_t exponent);
+    const char* real(double number); // finite
 
 private:
     static constexpr std::size_t smallest = 40;

@@ -68,8 +68,8 @@ const std::vector<Rules>& rows()
 
         {"OER", VYR_OER, 0, binary, linkOer, oerServes, ofOer},
 
-        {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
-        {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer, false},
+        {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer},
+        {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer},
 
         {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits | encodesOnly, linkExer, xmlServes, ofExer},
     };

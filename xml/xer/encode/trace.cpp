@@ -1,6 +1,5 @@
 // What the encoder prints with DEBUGPDU. A simple value is written as always, and described afterwards.
 #include <array>
-#include <cmath>
 
 #include "coder/trace/text.hpp"
 #include "core/base/undo.hpp"
@@ -27,21 +26,11 @@ void print(const Element& element, About about, std::int64_t number, const char*
     printTrace(element.out.world(), record);
 }
 
-const char* binaryRealText(TraceText& text, double number)
-{
-    int exponent = 0;
-    auto mantissa = static_cast<std::uint64_t>(std::ldexp(std::frexp(std::fabs(number), &exponent), 56));
-    for (exponent -= 56; (mantissa & 0xFF) == 0; exponent += 8) mantissa >>= 8;
-    std::array<std::uint8_t, 8> octets;
-    store<std::uint64_t>(octets.data(), fromBigEndian(mantissa));
-    return text.real(number < 0, std::span{octets}.last((std::bit_width(mantissa) + 7) / 8), exponent);
-}
-
 const char* realText(TraceText& text, const RealValue& real)
 {
     const VyrRealSpecial special = real.selector == 0 ? specialOf(real.number, real.width) : specialNamed(real.text);
     if (special != VYR_REAL_ORDINARY) return specialNotation(special);
-    if (real.selector == 0) return binaryRealText(text, real.number);
+    if (real.selector == 0) return text.real(real.number);
     std::array<char, shortDecimal + 1> room;
     TextOut shortened{room};
     shortenDecimal(shortened, real.text, ExponentSign::timesTenTo);

@@ -1,0 +1,131 @@
+// A call of the decoder: the head of the document, which PDU its root element is, and the position in messages.
+#include "coder/decode/decode_call.hpp"
+#include "core/call/frame.hpp"
+#include "xml/text/type_names.hpp"
+#include "xml/xer/decode/decoder.hpp"
+
+namespace vyr::xer::decode {
+namespace {
+
+// Of the innermost XER decode. An error routine gets nothing but the world.
+[[gnu::tls_model("initial-exec")]] constinit thread_local Reader* runningReader = nullptr;
+
+int failAtPosition(VyrGlobal* world, int row, const void* detail)
+{
+    const TextPosition position = runningReader->textPosition();
+    world->block->errorLine = position.line;
+    world->block->errorColumn = position.column;
+    return vyrDenError(world, row, detail);
+}
+
+// The name of the current tag as a text that stays, if an element of the type may be called so. Else empty.
+std::string_view acceptedName(Decoder& decoder, const Type& type, bool acceptsOtherName)
+{
+    const std::string_view other = acceptsOtherName ? otherName(decoder.world, type) : std::string_view{};
+    for (const std::string_view name : {type.tag.text, type.formerName, other})
+        if (name == decoder.input.name) return name;
+    return {};
+}
+
+void readRootTag(Reader& input)
+{
+    if (input.token == Token::opening) input.readTag();
+    if (input.token != Token::start && input.token != Token::empty) input.fail(Row::xmlStartTagExpected);
+}
+
+bool findsPdusByName(const VyrWorldBlock& block)
+{
+    constexpr int bit = 6;
+    return block.linkedRulesPtr && block.linkedRulesCount >= bit && (*block.linkedRulesPtr >> bit & 1) != 0;
+}
+
+struct PduDecoder : Decoder
+{
+    explicit PduDecoder(DecodeCall& call) : Decoder{call.world, call.flags} {}
+
+    void* decodeRoot(DecodeCall& call)
+    {
+        const VyrWorldBlock& block = *world.block;
+        world.pduNumber = 0;
+        if (call.pdu() != 0) call.identified(call.pdu());
+        if (!(world.walkTable->flags & VYR_TABLE_ENUM_NAMES)) raise(world, Row::xmlTableNotUsable);
+
+        // Contents go on counting where their string begins.
+        input.countFrom(call.isNested && block.errorLine != 0 ? TextPosition{block.errorLine, block.errorColumn}
+                                                              : TextPosition{1, 0});
+        const Restore running{runningReader, &input};
+        const Restore errorRoutine{world.errorRoutine, failAtPosition};
+        if (call.isNested || input.isCanonical)
+            input.look();
+        else
+            input.skipProlog();
+
+        const bool isFoundByName = call.pdu() == 0;
+        const VyrTypeEntry& entry = isFoundByName ? call.identified(findPduByName()) : *call.type;
+        const Frame frame{world, entry};
+        const bool acceptsOtherName = isFoundByName || block.state & VYR_STATE_STORED_ENCODING;
+        void* const value = has(DEBUGPDU) ? readTraced(typeOf(entry), acceptsOtherName, call.isNested)
+                                          : readPdu(typeOf(entry), acceptsOtherName);
+
+        const bool fillsInput = call.isNested && !input.isCanonical && world.decFlags & STRICT_ENCODING_DECODING_RULES;
+        if (fillsInput && !input.hasOnlySpaceLeft()) input.fail(Row::containerLengthMismatch);
+        return value;
+    }
+
+    int findPduByName()
+    {
+        readRootTag(input);
+        const VyrControlTable& table = *world.walkTable;
+        for (int pdu = 1; pdu <= table.pduCount && findsPdusByName(*world.block); ++pdu) {
+            const std::uint16_t index = table.pduMap[pdu - 1];
+            if (index < table.typeCount && !acceptedName(*this, types[index], true).empty())
+                return world.presetDecFlags & VYR_PRESET_TYPE_INDEXES ? index : pdu;
+        }
+        input.failWithName(Row::xmlPduNameUnknown, input.name);
+    }
+
+    [[gnu::cold]] void* readTraced(const Type& type, bool acceptsOtherName, bool isNested)
+    {
+        const Restore level{world.traceLevel, isNested ? world.traceLevel : 0};
+        Trace lines{world};
+        const Restore tracing{trace, &lines};
+        return readPdu(type, acceptsOtherName);
+    }
+};
+
+void traceTotal(DecodeCall& call)
+{
+    if (call.has(DEBUGPDU) && !call.isNested)
+        printTrace(call.world, {.about = TraceRecord::About::total, .value = static_cast<std::int64_t>(call.octetsRead)});
+}
+
+} // namespace
+
+std::string_view otherName(VyrGlobal& world, const Type& type)
+{
+    const auto entry = type.hasAttributes ? typeAttribute(world, *type.entry, TypeAttribute::elementName) : std::nullopt;
+    const char* const name = !entry   ? nullptr
+                             : *entry ? reinterpret_cast<const char*>(*entry)
+                                      : xmlTypeName(world, *type.entry);
+    return name ? name : std::string_view{};
+}
+
+int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
+{
+    static constexpr DecodeRules rules{
+        .registry = Registry::xerDecoder, .identifiesPdu = [](const VyrGlobal&) { return true; }, .finished = traceTotal};
+    return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
+}
+
+} // namespace vyr::xer::decode
+
+using namespace vyr;
+using namespace vyr::xer::decode;
+
+void* Decoder::readPdu(const Type& type, bool acceptsOtherName)
+{
+    readRootTag(input);
+    const std::string_view name = acceptedName(*this, type, acceptsOtherName);
+    if (name.empty()) input.failWithName(Row::xmlTagNotPdu, input.name);
+    return wholeValue(type, [&](std::uint8_t* place) { readElement(type, place, name); });
+}

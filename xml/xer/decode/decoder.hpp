@@ -1,0 +1,134 @@
+// Decodes XER and CXER (X.693 8, 9) into values.
+//
+//     <Person>                                    a PDU is named by its type,
+//       <name>Ann &amp; Co<bel/></name>           a component or alternative by its identifier
+//       <married><true/></married>                BOOLEAN and ENUMERATED values are empty elements
+//       <marks><INTEGER>1</INTEGER></marks>       items are named by their type, or by the list's identifier
+//       <flags><true/><false/></flags>            bare items: BOOLEAN, ENUMERATED, CHOICE
+//       <photo/>                                  no content
+//     </Person>
+//
+// A routine reads the content of one element. It begins behind Token::start and ends with the first token behind the content,
+// which its caller expects to be the end tag. Behind Token::empty it reads nothing.
+//
+//     if (decoder.input.takeTag(component.tag)) decoder.readElement(*component.xer, place, component.tag);
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <utility>
+
+#include "coder/decode/value_builder.hpp"
+#include "coder/scratch.hpp"
+#include "vyr/flags.h"
+#include "xml/xer/decode/plan.hpp"
+#include "xml/xer/decode/reader.hpp"
+#include "xml/xer/decode/trace.hpp"
+
+struct VyrXerDecoder : vyr::ValueBuilder
+{
+    using Type = VyrXerDecType;
+
+    VyrXerDecoder(VyrGlobal& world, std::uint32_t flags)
+        : ValueBuilder{world}, input{world}, text{world}, types{vyr::xer::decode::typesOf(world)}, flags{flags}
+    {
+    }
+
+    void read(const Type& type, std::uint8_t* place) { type.read(this, &type, place); }
+
+    // The element whose first tag has been read, up to the end of its last one. name: a TagName or a text that stays.
+    template <class Name>
+    void readElement(const Type& type, std::uint8_t* place, const Name& name)
+    {
+        const bool hasContent = input.token == vyr::xer::decode::Token::start;
+        read(type, place);
+        if (hasContent) input.expectEnd(name);
+    }
+
+    // The element that the current token opens, as a value that stands alone. The result is its handle.
+    void* readPdu(const Type& type, bool acceptsOtherName);
+
+    // For types whose values are elements: goes to that element. False for a bare item, whose tag is the current token
+    // already, and behind which nothing is read.
+    bool enterContent()
+    {
+        if (std::exchange(isBareItem, false)) return false;
+        requireStartTag();
+        input.look();
+        return true;
+    }
+    void requireStartTag()
+    {
+        if (input.token != vyr::xer::decode::Token::start) input.fail(vyr::Row::xmlStartTagExpected);
+    }
+
+    // Row 159.
+    [[noreturn, gnu::cold]] void refuseValue(const Type& type)
+    {
+        input.failWithName(vyr::Row::xmlValueExpected, type.tag.text);
+    }
+
+    // The most units that a string or list in this place may have.
+    std::uint64_t limitOf(const Type& type, const std::uint8_t* place) const
+    {
+        return std::min(has(NOCONSTRAIN) ? type.bound : type.checkedBound, roomFor(type, place));
+    }
+
+    const Type& typeOf(const VyrTypeEntry& entry) const { return types[&entry - world.walkTable->types]; }
+    bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+
+    vyr::xer::decode::Reader input;
+    vyr::Scratch text; // for a routine that calls no other
+    const Type* const types;
+    const std::uint32_t flags;
+    bool isBareItem = false; // the value that is read next
+    vyr::xer::decode::Trace* trace = nullptr;
+};
+
+namespace vyr::xer::decode {
+
+int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags);
+
+using Routine = void(Decoder& decoder, const Type& type, std::uint8_t* place);
+
+Routine readNull, readBoolean, readEnumerated, readClockTime, readNotSupported; // simple_values.cpp
+Routine readInteger, readHugeInteger;                                           // integers.cpp
+Routine readBinaryReal, readDecimalReal, readMixedReal;                         // reals.cpp
+Routine readBitsOrOctets;                                                       // bit_strings.cpp
+Routine readCharacters;                                                         // strings.cpp
+Routine readArcs, readEncodedOid;                                               // object_identifiers.cpp
+Routine readSequence, readChoice, readList;                                     // files of these names
+Routine readOpenType, readContaining;                                           // open_types.cpp
+
+// readBitsOrOctets when the first token of the content has been read. hasContent false: there was an empty-element tag.
+void readDigitString(Decoder& decoder, const Type& type, std::uint8_t* place, bool hasContent);
+
+// The digits from the current token on, without the white space and comments among them, up to the first tag or other
+// character. They are good until something else is read.
+Octets readHexDigits(Decoder& decoder);
+
+// The text from the current token on, up to white space or a tag. Row 159 for more than longest characters.
+std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longest);
+
+// Decimal digits from the current token on; none give 0. Raises row 11 beyond 64 bits.
+inline std::uint64_t readNumber(Reader& input)
+{
+    constexpr std::uint64_t lastTenth = UINT64_MAX / 10;
+    std::uint64_t number = 0;
+    const auto add = [&](std::uint8_t character) {
+        const unsigned digit = character - '0';
+        if (number >= lastTenth && (number > lastTenth || digit > UINT64_MAX % 10)) [[unlikely]]
+            input.fail(Row::unsignedTooLong, lastTenth);
+        number = number * 10 + digit;
+    };
+    for (; input.isAtDigit(); input.look(Gap::inWord)) {
+        add(input.character);
+        for (const std::uint8_t digit : input.takeRun(isDigit)) add(digit);
+    }
+    return number;
+}
+
+// What attribute 6 of a type's name string calls its elements; empty when it has none.
+std::string_view otherName(VyrGlobal& world, const Type& type);
+
+} // namespace vyr::xer::decode

@@ -1,0 +1,151 @@
+// OBJECT IDENTIFIER and RELATIVE-OID: arcs with dots between them (X.680 32.3).
+//
+//     1.2.840         iso(1).member-body(2).840         iso.member-body.840
+//
+// Only the top arcs can go by their name alone, and CXER allows no names.
+#include <array>
+#include <optional>
+
+#include "coder/decode/placed_list.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/primitives/arc_octets.hpp"
+#include "xml/xer/decode/decoder.hpp"
+
+namespace vyr::xer::decode {
+namespace {
+
+// Where in the tree of X.660 the next arc stands.
+enum class Level : std::uint8_t
+{
+    root,
+    underItu,
+    underIso,
+    underRecommendation,
+    elsewhere
+};
+
+struct NamedArc
+{
+    Level level;
+    std::string_view name;
+    std::uint8_t number;
+};
+
+// X.660 annex A
+constexpr NamedArc namedArcs[] = {
+    {Level::root, "itu-t", 0},
+    {Level::root, "ccitt", 0},
+    {Level::root, "iso", 1},
+    {Level::root, "joint-iso-itu-t", 2},
+    {Level::root, "joint-iso-ccitt", 2},
+    {Level::underItu, "recommendation", 0},
+    {Level::underItu, "question", 1},
+    {Level::underItu, "administration", 2},
+    {Level::underItu, "network-operator", 3},
+    {Level::underItu, "identified-organization", 4},
+    {Level::underItu, "data", 9},
+    {Level::underIso, "standard", 0},
+    {Level::underIso, "registration-authority", 1},
+    {Level::underIso, "member-body", 2},
+    {Level::underIso, "identified-organization", 3},
+};
+
+constexpr Level levelBelow(Level level, std::uint64_t arc)
+{
+    if (level == Level::root && arc <= 1) return arc == 0 ? Level::underItu : Level::underIso;
+    return level == Level::underItu && arc == 0 ? Level::underRecommendation : Level::elsewhere;
+}
+
+[[gnu::noinline]] std::uint64_t readNamedArc(Decoder& decoder, const Type& type, Level level)
+{
+    Reader& input = decoder.input;
+    if (input.token != Token::text || !isLetter(input.character)) decoder.refuseValue(type);
+    input.refuseIfCanonical(Canonical::numberForm);
+    std::array<char, 32> room; // more than any name that counts
+    std::size_t size = 0;
+    for (; input.token == Token::text && continuesName[input.character]; input.look(Gap::inWord))
+        if (size < room.size()) room[size++] = static_cast<char>(input.character);
+
+    if (input.isAt('(')) {
+        input.look(Gap::inWord);
+        if (!input.isAtDigit()) decoder.refuseValue(type);
+        const std::uint64_t arc = readNumber(input);
+        if (!input.isAt(')')) decoder.refuseValue(type);
+        input.look(Gap::inWord);
+        return arc;
+    }
+    const std::string_view name{room.data(), size};
+    for (const NamedArc& named : namedArcs)
+        if (named.level == level && named.name == name) return named.number;
+    if (level == Level::underRecommendation && size == 1 && name[0] >= 'a') return static_cast<unsigned>(name[0] - 'a' + 1);
+    if (level == Level::root) input.fail(Row::oidTooLarge, 0);
+    decoder.refuseValue(type);
+}
+
+// Calls use(arc, index) for each arc.
+template <class Use>
+void readEachArc(Decoder& decoder, const Type& type, Use&& use)
+{
+    Reader& input = decoder.input;
+    if (input.token != Token::start) decoder.refuseValue(type);
+    const bool isRelative = type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED;
+    Level level = isRelative ? Level::elsewhere : Level::root;
+    ArcRules rules;
+    std::uint64_t count = 0;
+    for (input.look();; input.look(Gap::inWord)) {
+        const std::uint64_t arc = input.isAtDigit() ? readNumber(input) : readNamedArc(decoder, type, level);
+        if (const auto broken = isRelative ? std::nullopt : rules.broken(arc)) input.fail(Row::oidTooLarge, *broken);
+        level = levelBelow(level, arc);
+        use(arc, count++);
+        if (!input.isAt('.')) break;
+    }
+    if (count == 1 && !isRelative) input.fail(Row::oidTooLarge, type.family == Family::encodedOid ? 1 : 0);
+}
+
+// The contents octets of BER (X.690 8.19), in the decoder's scratch.
+Octets readAsContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets, std::uint64_t mostArcs)
+{
+    Reader& input = decoder.input;
+    const bool isRelative = type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED;
+    const std::uint64_t start = input.position();
+    Scratch& contents = decoder.text;
+    contents.clear();
+    std::uint64_t first = 0;
+    readEachArc(decoder, type, [&](std::uint64_t arc, std::uint64_t index) {
+        if (index >= mostArcs) input.fail(Row::sizeOfString, index + 1);
+        if (index == 0 && !isRelative) {
+            first = arc;
+            return;
+        }
+        if (arc > UINT64_MAX - 40 * first) input.fail(Row::arcTooLong, arc);
+        contents.append(ArcOctets{arc + 40 * std::exchange(first, 0)}.octets());
+        if (contents.size() > mostOctets) input.fail(Row::sizeOfString, contents.size());
+    });
+    if (Trace* const trace = decoder.trace) [[unlikely]] {
+        const std::uint64_t length = input.position() - start - (input.token == Token::end ? 2 : 1);
+        trace->leaf(type, length,
+                    type.family == Family::encodedOid ? trace->text.identifier(contents.octets(), isRelative)
+                                                      : trace->text.arcs({contents.octets(), false}));
+    }
+    input.finishWord();
+    return contents.octets();
+}
+
+} // namespace
+
+void readEncodedOid(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    placeString(decoder, type, place, readAsContents(decoder, type, decoder.limitOf(type, place), noBound));
+}
+
+void readArcs(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets contents = readAsContents(decoder, type, noBound, decoder.limitOf(type, place));
+    const auto count = 1 + std::ranges::count_if(contents, [](std::uint8_t octet) { return octet < 0x80; });
+    PlacedList list{decoder, type, place, static_cast<std::uint64_t>(count)};
+    Arcs arcs{contents, false};
+    while (const auto arc = arcs.next()) storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
+    list.finish();
+}
+
+} // namespace vyr::xer::decode

@@ -1,0 +1,35 @@
+// What the components of a SET or SEQUENCE and the alternatives of a CHOICE have in common.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "coder/decode/relations.hpp"
+#include "core/call/frame.hpp"
+#include "xml/xer/decode/decoder.hpp"
+
+namespace vyr::xer::decode {
+
+// The type's componentCount when no part has this name.
+inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
+{
+    std::uint32_t index = 0;
+    while (index < type.componentCount && type.firstPart[index].tag.text != name) ++index;
+    return index;
+}
+
+// The element whose first tag has been read. value: that it is a part of.
+[[gnu::always_inline]] inline void readPart(Decoder& decoder, Frame& frame, const Component& part, std::uint8_t* value)
+{
+    const Type& type = *part.xer;
+    frame.enter(part.field, part.number, *type.entry);
+    if (part.isRemoved) [[unlikely]]
+        decoder.input.fail(Row::removedFieldValue);
+    decoder.readElement(type, value + part.offset, part.tag);
+    if (!part.isReferenced) [[likely]]
+        return;
+    const Place place = decoder.placeOf(value + part.offset);
+    noteComponent(decoder.world, *part.field, *type.entry, place.block, place.offset);
+}
+
+} // namespace vyr::xer::decode

@@ -1,0 +1,133 @@
+#include "xml/xer/decode/plan.hpp"
+
+#include <algorithm>
+
+#include "coder/enumerator_positions.hpp"
+#include "core/call/call.hpp"
+#include "core/table/coder_plan.hpp"
+#include "core/table/constraint_nodes.hpp"
+#include "core/table/fields.hpp"
+#include "core/table/types.hpp"
+#include "xml/text/type_names.hpp"
+
+namespace vyr::xer::decode {
+namespace {
+
+std::string_view textOf(const char* name) { return name ? name : std::string_view{}; }
+
+void planNames(VyrGlobal& world, Type& type)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    type.tag = TagName{textOf(ownOrXmlTypeName(world, entry))};
+    for (const std::string_view name : {textOf(vyr_typename(&entry)), std::string_view{"UniversalString"}})
+        if (isFormerXmlTypeName(entry, name)) type.formerName = name;
+    for (const TypeAttribute one : {TypeAttribute::elementLimit, TypeAttribute::secondRoot, TypeAttribute::elementName})
+        type.hasAttributes |= typeAttribute(world, entry, one).has_value();
+}
+
+void planBounds(const VyrControlTable& table, Type& type)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    type.bound = type.checkedBound = noBound;
+    const bool isIri = entry.subKind == 35 || entry.subKind == 36;
+    type.holdsUtf8 = type.unit == Unit::octet && (entry.subKind == 12 || isIri);
+    type.hasSyntax = type.family == Family::timeText || isIri || entry.subKind == 23 || entry.subKind == 24;
+    type.hasNamedBits = type.family == Family::bitString && entry.index != 0;
+    if (type.hasNamedBits) type.fewestBits = sizeBounds(table, entry).lower;
+    if (!(entry.flags & VYR_TYPE_SIZE_BOUNDED) || entry.bound < 0) return;
+
+    const std::uint64_t bound = static_cast<std::uint64_t>(entry.bound) - (type.form == Form::text && entry.bound != 0);
+    const bool isIdentifier = type.family == Family::objectIdentifier || type.family == Family::encodedOid;
+    const bool isInPlace = type.form != Form::pointer && !type.isPointer;
+    if (isIdentifier || (!type.element && (isInPlace || type.form == Form::fixed))) type.bound = type.checkedBound = bound;
+
+    // What an extensible type has no fixed room for is not cut.
+    const bool mayGrow = type.isExtensible && (type.form != Form::varying || type.element);
+    if (entry.flags & VYR_TYPE_TRUNCATE && !mayGrow) type.checkedBound = bound;
+}
+
+// The last of the additions has no identifier that a document could use.
+void planEnumerators(PlanMaker& maker, Type& type)
+{
+    const EnumTable table = enumTable(maker.table, *type.entry);
+    if (!table.root.names) return;
+    type.holdsPosition = holdsPosition(maker.table, *type.entry);
+    if (!table.extension.values.empty()) type.unknownEnumerator = &table.extension.values.back();
+
+    const std::size_t inRoot = table.root.values.size();
+    const auto all = maker.array<Enumerator>(inRoot + table.extension.values.size() - (type.unknownEnumerator ? 1 : 0));
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const Enumerators& list = i < inRoot ? table.root : table.extension;
+        const std::size_t position = i < inRoot ? i : i - inRoot;
+        const auto* const name = reinterpret_cast<const char*>(list.names[position]);
+        all[i] = {textOf(name ? name_of(name) : nullptr), list.values[position]};
+    }
+    type.enumerators = all;
+}
+
+// Neighbouring groups carry different marks.
+void planParts(Type& type, std::span<Component> parts, std::span<const Type> types)
+{
+    const auto marks = [&](std::size_t index) { return parts[index].field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION); };
+    type.firstPart = parts.data();
+    type.firstAddition = type.componentCount;
+    for (std::uint32_t index = type.componentCount; index-- != 0;) {
+        const ComponentPlan& plan = type.components()[index];
+        Component& part = parts[index] = {plan, &types[plan.type->index]};
+        part.isMandatory = !plan.isOptional && !plan.isRemoved && !plan.holdsUnknown;
+        if (plan.isAddition) type.firstAddition = index;
+        if (plan.holdsUnknown) {
+            type.holder = &part;
+            continue;
+        }
+        part.tag = plan.name.empty() ? part.xer->tag : TagName{plan.name};
+        if (!(marks(index) & VYR_FIELD_GROUP)) continue;
+        const bool goesOn = index + 1 < parts.size() && parts[index + 1].groupEnd != 0 && marks(index + 1) == marks(index);
+        part.groupEnd = goesOn ? parts[index + 1].groupEnd : index + 1;
+    }
+}
+
+// X.680 26, table 5. A deferred value stands in a list as that of its PDU would.
+void planItems(PlanMaker& maker, Type& list, const Type& item)
+{
+    const bool isDeferred = item.family == Family::openType && item.entry->kind != VYR_KIND_OPEN_TYPE;
+    const VyrTypeEntry* const bound = isDeferred ? findContentsPdu(maker.world, maker.table, item.entry->index) : nullptr;
+    const std::uint32_t kind = bound ? bound->kind : item.entry->kind;
+    list.item = &item;
+    list.hasBareItems = listItemForm(kind) != ListItemForm::delimited && kind != VYR_KIND_NULL;
+    list.itemTag = item.tag;
+
+    const std::uint32_t fieldNumber = list.entry->subKind;
+    if (fieldNumber == 0 || item.family == Family::null) return;
+    if (const char* const identifier = fieldName(maker.table, maker.table.fields[fieldNumber - 1])) {
+        list.itemField = &maker.table.fields[fieldNumber - 1];
+        list.itemTag = TagName{identifier};
+    }
+}
+
+const Type* makeTypes(PlanMaker& maker)
+{
+    const std::span<Type> types = maker.forTypes<Type>();
+    const std::span<Component> components = maker.forComponents<Component>();
+    const VyrRoutine* const routines = maker.world.block->xerDecKinds;
+    for (const TypePlan& plan : maker.plan.types) {
+        Type& type = types[plan.index] = Type{plan};
+        type.read =
+            reinterpret_cast<decltype(type.read)>(routines[std::min<std::uint32_t>(plan.entry->kind, VYR_KIND_SKIPPED)]);
+        planNames(maker.world, type);
+        planBounds(maker.table, type);
+        if (plan.family == Family::enumerated) planEnumerators(maker, type);
+    }
+    for (Type& type : types) {
+        if (type.element) planItems(maker, type, types[type.element->index]);
+        if (type.componentCount != 0)
+            planParts(type, components.subspan(maker.plan.indexOf(*type.firstComponent), type.componentCount), types);
+    }
+    return types.data();
+}
+
+} // namespace
+
+const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::xerDecoder); }
+
+} // namespace vyr::xer::decode

@@ -1,0 +1,311 @@
+#include "xml/xer/decode/reader.hpp"
+
+#include <algorithm>
+
+#include "xml/text/digit_reading.hpp"
+#include "xml/text/writer.hpp"
+
+namespace vyr::xer::decode {
+
+TagName::TagName(std::string_view name) : text{name}
+{
+    const Octets octets = asOctets(name);
+    if (name.empty() || name.size() > longestTagName || !isLetter(octets.front()) || name.back() == '-') return;
+    if (!std::ranges::all_of(octets, [](std::uint8_t octet) { return continuesName[octet]; })) return;
+    const std::size_t inWords = std::min(name.size(), sizeof words_);
+    std::memcpy(words_.data(), name.data(), inWords);
+    std::memset(masks_.data(), 0xFF, inWords);
+    needed_ = std::max<std::size_t>(name.size() + 2, name.size() <= 8 ? 8 : 16);
+}
+
+// ---- Tokens ----
+
+Token Reader::lookFurther(Gap gap)
+{
+    for (;;) {
+        if (gap == Gap::skipped && !isCanonical) takeRun(isSpace);
+        character = octet();
+        if (character != '<') {
+            if (gap != Gap::skipped || !isSpace(character)) return token = Token::text;
+            refuseIfCanonical(Canonical::whitespace);
+            continue;
+        }
+        const std::uint8_t first = peek();
+        if (first == '/') {
+            ++at_;
+            return token = Token::end;
+        }
+        if (first != '!' && (first != '?' || isCanonical)) return token = Token::opening;
+        skipMarkup();
+        if (gap == Gap::inString) fail(Row::xmlUnexpectedComment);
+        if (gap == Gap::inWord) {
+            character = ' ';
+            return token = Token::text;
+        }
+    }
+}
+
+// Returns the octet behind the name. A name that may not stay in the window until its tag has ended is copied.
+std::uint8_t Reader::readName()
+{
+    if (!isLetter(peek())) {
+        ++at_;
+        fail(Row::xmlTagNameExpected);
+    }
+    const auto isInName = [](std::uint8_t octet) { return continuesName[octet]; };
+    name = asText(takeRun(isInName));
+    if (name.size() > longestTagName || ahead() < 2 || isSpace(*at_)) [[unlikely]] {
+        std::size_t size = 0;
+        for (std::string_view run = name;; run = asText(takeRun(isInName))) {
+            if (run.size() > longestTagName - size) {
+                at_ -= size + run.size() - (longestTagName + 1);
+                fail(Row::xmlTagNameTooLong, longestTagName);
+            }
+            size += run.copy(&nameRoom_[size], run.size());
+            if (!isInName(peek())) break;
+        }
+        name = {nameRoom_.data(), size};
+    }
+    const std::uint8_t behind = *at_++;
+    if (name.back() == '-') failWithName(Row::xmlTagNameInvalid, name);
+    return behind;
+}
+
+std::uint8_t Reader::skipSpaceInTag(std::uint8_t first)
+{
+    while (isSpace(first) && !isCanonical) first = octet();
+    return first;
+}
+
+Token Reader::readTag()
+{
+    const std::uint8_t behind = skipSpaceInTag(readName());
+    if (behind == '>') return token = Token::start;
+    if (behind != '/' || octet() != '>') fail(Row::xmlTagSyntax);
+    return token = Token::empty;
+}
+
+void Reader::readEndTag()
+{
+    if (skipSpaceInTag(readName()) != '>') fail(Row::xmlTagSyntax);
+}
+
+void Reader::expectEnd(std::string_view expected)
+{
+    if (token == Token::opening) readTag();
+    if (token != Token::end) fail(Row::xmlEndTagExpected);
+    readEndTag();
+    if (name != expected) failWithName(Row::xmlEndTagMismatch, name);
+}
+
+// X.693 8.2.2 allows one declaration only. Any white space may stand for its blanks, and before its end.
+void Reader::skipProlog()
+{
+    const auto skipSpace = [&] {
+        while (isSpace(peek())) ++at_;
+    };
+    const auto expect = [&](std::string_view text) {
+        for (const char wanted : text) {
+            const std::uint8_t found = octet();
+            if (wanted == ' ' ? !isSpace(found) : found != wanted) fail(Row::xmlStartTagExpected);
+            if (wanted == ' ') skipSpace();
+        }
+    };
+    skipSpace();
+    expect("<");
+    token = Token::opening;
+    if (peek() != '?') return;
+    expect(R"(?xml version="1.0" encoding="UTF-8")");
+    skipSpace();
+    expect("?>");
+    look();
+}
+
+// ---- Comments, processing instructions, declarations ----
+
+void Reader::skipMarkup()
+{
+    if (octet() == '?') return skipInstruction();
+    refuseIfCanonical(Canonical::prolog);
+    const std::uint8_t first = octet();
+    if (first == '[') fail(Row::xmlCommentExpected); // a CDATA section is data, which must not get lost
+    first == '-' ? skipComment() : first == '>' ? void() : skipDeclaration();
+}
+
+// Behind "<!-". XML 1.0 2.5: the first "--" ends a comment.
+void Reader::skipComment()
+{
+    if (octet() != '-') fail(Row::xmlCommentExpected);
+    while (octet() != '-' || octet() != '-') {
+    }
+    if (octet() != '>') fail(Row::xmlCommentExpected);
+}
+
+void Reader::skipInstruction()
+{
+    while (octet() != '?' || peek() != '>') {
+    }
+    ++at_;
+}
+
+// A DOCTYPE may hold declarations in its turn. Literals and comments among them may hold anything.
+void Reader::skipDeclaration()
+{
+    for (std::uint64_t depth = 1; depth != 0;) {
+        const std::uint8_t found = octet();
+        if (found == '"' || found == '\'') {
+            while (octet() != found) {
+            }
+        } else if (found == '>') {
+            --depth;
+        } else if (found == '<') {
+            const std::uint8_t second = octet();
+            if (second == '?') {
+                skipInstruction();
+            } else if (second == '!' && peek() == '-') {
+                ++at_;
+                skipComment();
+            } else {
+                depth += second != '>';
+            }
+        }
+    }
+}
+
+// ---- Character data ----
+
+void Reader::skipTrailingSpace()
+{
+    refuseIfCanonical(Canonical::whitespace);
+    look();
+}
+
+std::uint32_t Reader::readReference()
+{
+    const std::uint8_t first = octet();
+    if (first == '#') return readCharacterReference();
+    if (first != 'a' && first != 'l' && first != 'g') fail(Row::xmlBadEscape);
+    for (const char wanted : std::string_view{first == 'a' ? "mp;" : "t;"})
+        if (octet() != wanted) fail(Row::xmlBadEscape);
+    return first == 'a' ? '&' : first == 'l' ? '<' : '>';
+}
+
+std::uint32_t Reader::readCharacterReference()
+{
+    refuseIfCanonical(Canonical::escape);
+    const std::uint8_t base = peek() == 'x' ? 16 : 10;
+    if (base == 16) ++at_;
+    std::uint32_t code = 0;
+    bool hasDigits = false;
+    std::uint8_t found;
+    for (; hexValues[found = octet()] < base; hasDigits = true) {
+        const std::uint64_t more = std::uint64_t{code} * base + hexValues[found];
+        if (more > UINT32_MAX) fail(Row::unsignedTooLong, code);
+        code = static_cast<std::uint32_t>(more);
+    }
+    if (found != ';' || !hasDigits) fail(Row::xmlBadEscape);
+
+    // XML 1.0 2.2
+    const bool isAllowed = code < ' '       ? isSpace(static_cast<std::uint8_t>(code))
+                           : code <= 0xFFFF ? code < 0xD800 || (code >= 0xE000 && code <= 0xFFFD)
+                                            : code <= 0x10FFFF;
+    if (!isAllowed) fail(Row::xmlBadStringCharacter, code);
+    return code;
+}
+
+bool Reader::hasOnlySpaceLeft()
+{
+    for (takeRun(isSpace); at_ == end_; takeRun(isSpace)) {
+        const TextPosition position = pauseCounting();
+        if (!tryRefill()) return true;
+        countFrom(position);
+    }
+    return false;
+}
+
+// ---- The next block, and what has to be done with the one before ----
+
+void Reader::nextBlock()
+{
+    if (copy_) addToCopy(*copy_, {copied_, at_});
+    const TextPosition position = pauseCounting();
+    refill();
+    countFrom(position);
+    copied_ = at_;
+}
+
+void Reader::beginCopy(Copy& copy)
+{
+    copy_ = &copy;
+    copied_ = at_;
+}
+
+void Reader::endCopy() { addToCopy(*std::exchange(copy_, nullptr), {copied_, at_}); }
+
+void Reader::addToCopy(Copy& copy, Octets octets)
+{
+    copy.length += octets.size();
+    if (copy.length > INT32_MAX) fail(Row::lengthTooLong, copy.length);
+    copy.object ? addTo(copy.object, octets) : copy.text.append(octets);
+}
+
+// A CXER document counts as one line.
+TextPosition Reader::textPosition()
+{
+    for (; counted_ && counted_ != at_; ++counted_) {
+        const bool endsLine = *counted_ == '\n' && !isCanonical;
+        position_ = {position_.line + endsLine, endsLine ? 0 : position_.column + 1};
+    }
+    return position_;
+}
+
+TextPosition Reader::pauseCounting()
+{
+    textPosition();
+    counted_ = nullptr;
+    return position_;
+}
+
+// ---- Messages ----
+
+void Reader::fail(Row row, Detail detail) { raise(world_, row, detail); }
+
+void Reader::failWithName(Row row, std::string_view tagName)
+{
+    const std::size_t size = std::min(tagName.size(), longestTagName);
+    if (size != 0) std::memmove(nameRoom_.data(), tagName.data(), size);
+    nameRoom_[size] = 0;
+    fail(row, nameRoom_.data());
+}
+
+void Reader::fail(Canonical broken)
+{
+    static constexpr const char* texts[] = {
+        "XML prolog not allowed",
+        "whitespace not allowed",
+        "uppercase hexadecimal digits should have been used",
+        "invalid escape sequence",
+        "empty-element tag expected",
+        "REAL zero must consist of the single digit 0",
+        "integer part of REAL must consist of a single non-zero digit",
+        "REAL value must contain fractional part",
+        "REAL value may not contain trailing zeroes in fractional part",
+        "REAL value must contain uppercase E followed by exponent",
+        "REAL value may not contain plus sign(s)",
+        "no trailing zeroes allowed for this BIT STRING type",
+        "default value encoding should have been present",
+        "number form of OBJECT IDENTIFIER should have been used",
+        "time type value must end with Z",
+        "seconds should have been present",
+        "invalid representation for midnight",
+        "decimal point should have been used to separate fractional portions of seconds",
+        "seconds fraction should not contain trailing zeroes",
+        "seconds fraction should be of definite length",
+        "XML encoding for contained type should have been used",
+        "OpenTypes in HEX are not allowed",
+    };
+    static_assert(std::size(texts) == static_cast<std::size_t>(Canonical::openTypeHex) + 1);
+    fail(Row::xmlNotCanonical, texts[static_cast<std::size_t>(broken)]);
+}
+
+} // namespace vyr::xer::decode

@@ -1,0 +1,242 @@
+// Reads an XER document as tags and characters. It knows the XML that XER uses and no more: no attributes, no prefixes, no
+// CDATA sections.
+//
+//     <age> 41 <!-- years --></age>
+//
+//     reader.look();             Token::opening   "<" has been read
+//     reader.takeTag(age);       Token::start     false for another name; readTag takes any tag
+//     reader.look();             Token::text      character is '4'
+//     ...
+//     reader.look();             Token::end       "</" has been read
+//     reader.expectEnd(age);
+//
+// The name of a tag is left in the input until the caller has said which one it expects: most tags then take one comparison.
+// Lines and columns are counted only when a block of input is left or a message needs them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "coder/decode/containing.hpp"
+#include "coder/decode/input.hpp"
+#include "xml/xer/decode/tag_name.hpp"
+
+namespace vyr::xer::decode {
+
+using Octets = std::span<const std::uint8_t>;
+
+enum class Token : std::uint8_t
+{
+    text,    // one octet of character data
+    opening, // a start tag or an empty-element tag, not read yet
+    start,
+    empty,
+    end
+};
+
+// What white space, comments and processing instructions are where a token is read. CXER allows no markup of that kind.
+enum class Gap : std::uint8_t
+{
+    inString, // white space is text, a comment an error
+    inWord,   // white space is text, a comment reads as one blank
+    skipped   // CXER: an error
+};
+
+// The rules of X.693 9 that a document may break. Each has its text in row 172.
+enum class Canonical : std::uint8_t
+{
+    prolog,
+    whitespace,
+    upperCaseHex,
+    escape,
+    emptyElement,
+    realZero,
+    realIntegerPart,
+    realFraction,
+    realTrailingZeros,
+    realExponent,
+    realPlusSign,
+    trailingZeroBits,
+    defaultValue,
+    numberForm,
+    timeZone,
+    timeSeconds,
+    midnight,
+    timeDecimalPoint,
+    timeTrailingZeros,
+    timeFraction,
+    containedXml,
+    openTypeHex
+};
+
+constexpr bool isSpace(std::uint8_t octet) { return octet == ' ' || octet == '\n' || octet == '\t' || octet == '\r'; }
+
+class Reader : public Input
+{
+public:
+    // Where the octets go that are read while it is set: into a marked object, or else into text.
+    struct Copy
+    {
+        Scratch& text;
+        void** object = nullptr;
+        std::uint64_t length = 0;
+    };
+
+    explicit Reader(VyrGlobal& world) : Input{world}, isCanonical{world.encRules == VYR_CXER} {}
+
+    // ---- Tokens ----
+
+    Token look(Gap gap = Gap::skipped)
+    {
+        if (ahead() >= 2) [[likely]] {
+            if (at_[0] != '<' && at_[0] > ' ') {
+                character = *at_++;
+                return token = Token::text;
+            }
+            if (at_[0] == '<' && at_[1] == '/') {
+                at_ += 2;
+                return token = Token::end;
+            }
+            if (at_[0] == '<' && at_[1] > '?') {
+                ++at_;
+                return token = Token::opening;
+            }
+        }
+        return lookFurther(gap);
+    }
+
+    // The same, and a tag that opens an element is read.
+    Token next(Gap gap = Gap::skipped) { return look(gap) == Token::opening ? readTag() : token; }
+
+    // For Token::opening. takeTag may miss a tag of that name, at the end of a block or with white space in it.
+    Token readTag();
+    bool takeTag(const TagName& expected)
+    {
+        if (!expected.begins(at_, ahead())) return false;
+        const std::uint8_t* const behind = at_ + expected.text.size();
+        const bool isEmpty = behind[0] == '/';
+        if (behind[isEmpty] != '>') return false;
+        at_ = behind + 1 + isEmpty;
+        token = isEmpty ? Token::empty : Token::start;
+        name = expected.text;
+        return true;
+    }
+
+    // Reads the rest of an end tag. expectEnd raises row 158 for any other token and row 157 for another name.
+    void readEndTag();
+    void expectEnd(const TagName& expected)
+    {
+        if (token == Token::end && expected.begins(at_, ahead()) && at_[expected.text.size()] == '>') [[likely]]
+            at_ += expected.text.size() + 1;
+        else
+            expectEnd(expected.text);
+    }
+    void expectEnd(std::string_view expected);
+
+    // The XML declaration, if there is one, and what stands before the root element.
+    void skipProlog();
+
+    // ---- Character data ----
+
+    // The octets in the window from here on that pass a test. Good until something else is read.
+    template <class Test>
+    Octets takeRun(Test&& belongs)
+    {
+        const std::uint8_t* const first = at_;
+        const std::uint8_t* behind = first;
+        while (behind != end_ && belongs(*behind)) ++behind;
+        at_ = behind;
+        return {first, behind};
+    }
+
+    // Like look when an end tag begins here in the window; else nothing is read.
+    bool takeEnd()
+    {
+        if (ahead() < 2 || at_[0] != '<' || at_[1] != '/') return false;
+        at_ += 2;
+        token = Token::end;
+        return true;
+    }
+
+    bool isAt(char wanted) const { return token == Token::text && character == wanted; }
+    bool isAtDigit() const { return token == Token::text && isDigit(character); }
+
+    // Behind a number or another text without white space: passes what may stand before the end tag.
+    void finishWord()
+    {
+        if (token == Token::text && isSpace(character)) [[unlikely]]
+            skipTrailingSpace();
+    }
+
+    // Behind "&": the character that the reference stands for.
+    std::uint32_t readReference();
+
+    // ---- Single octets, for who reads tags in another way ----
+
+    std::uint8_t peek()
+    {
+        if (at_ == end_) [[unlikely]]
+            nextBlock();
+        return *at_;
+    }
+    std::uint8_t octet()
+    {
+        peek();
+        return *at_++;
+    }
+
+    // Behind "<", when "!" or "?" follows: passes a comment, a processing instruction or a declaration.
+    void skipMarkup();
+
+    // Passes the rest of the input. False at an octet that is no white space.
+    bool hasOnlySpaceLeft();
+
+    void beginCopy(Copy& copy);
+    void endCopy();
+    void addToCopy(Copy& copy, Octets octets);
+
+    // ---- Positions and messages ----
+
+    // Counting goes on from a position in the block that is current now. Whoever lends the input pauses it meanwhile.
+    void countFrom(TextPosition position)
+    {
+        position_ = position;
+        counted_ = at_;
+    }
+    TextPosition textPosition();
+    TextPosition pauseCounting();
+
+    [[noreturn, gnu::cold]] void fail(Row row, Detail detail = {});
+    [[noreturn, gnu::cold]] void failWithName(Row row, std::string_view tagName);
+    [[noreturn, gnu::cold]] void fail(Canonical broken);
+    void refuseIfCanonical(Canonical broken)
+    {
+        if (isCanonical) fail(broken);
+    }
+
+    Token token = Token::text;
+    std::uint8_t character = 0; // of Token::text
+    const bool isCanonical;
+    std::string_view name; // of the tag that was read last; good until something else is read
+
+private:
+    Token lookFurther(Gap gap);
+    std::uint8_t readName();
+    std::uint8_t skipSpaceInTag(std::uint8_t first);
+    void skipTrailingSpace();
+    void skipComment();
+    void skipInstruction();
+    void skipDeclaration();
+    std::uint32_t readCharacterReference();
+    [[gnu::cold]] void nextBlock();
+
+    const std::uint8_t* counted_ = nullptr; // position_ is that of this octet of the block; nullptr: counting is paused
+    TextPosition position_;
+    Copy* copy_ = nullptr;
+    const std::uint8_t* copied_ = nullptr; // the octets of the block from here on are still to be copied
+    std::array<char, longestTagName + 1> nameRoom_;
+};
+
+} // namespace vyr::xer::decode

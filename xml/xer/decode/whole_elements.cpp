@@ -1,0 +1,134 @@
+#include "xml/xer/decode/whole_elements.hpp"
+
+#include "xml/text/writer.hpp"
+
+namespace vyr::xer::decode {
+namespace {
+
+// Follows the tags inside an element.
+class Nesting
+{
+public:
+    void passText(Reader& input)
+    {
+        while (input.peek() != '<') hasText_ |= !isSpace(input.octet()) || input.isCanonical;
+    }
+
+    // False for text beside an element that is not empty.
+    bool add(Token tag)
+    {
+        if (hasText_ && (tag == Token::start || isBehindEnd_)) return false;
+        if (tag == Token::empty) return true;
+        isBehindEnd_ = tag == Token::end;
+        hasText_ = false;
+        isBehindEnd_ ? --depth_ : ++depth_;
+        return true;
+    }
+
+    bool isOpen() const { return depth_ != 0; }
+
+private:
+    std::uint64_t depth_ = 1;
+    bool hasText_ = false;
+    bool isBehindEnd_ = false;
+};
+
+} // namespace
+
+void skipElement(Reader& input)
+{
+    if (input.token != Token::start) return;
+    for (Nesting nesting; nesting.isOpen();) {
+        nesting.passText(input);
+        const Token token = input.next(Gap::inWord);
+        if (token == Token::text) continue; // a comment
+        if (token == Token::end) input.readEndTag();
+        if (!nesting.add(token)) input.fail(Row::xmlEndTagExpected);
+    }
+}
+
+Capture::Capture(Decoder& decoder, bool makesObject)
+    : decoder_{decoder}, input_{decoder.input}, copy_{decoder.text, makesObject ? &object_ : nullptr}
+{
+    copy_.text.clear();
+}
+
+void Capture::tag(std::string_view opening, std::string_view name, std::string_view closing)
+{
+    for (const std::string_view piece : {opening, name, closing}) input_.addToCopy(copy_, asOctets(piece));
+}
+
+// Names and attributes are not looked at: the encoding may be one of E-XER.
+Token Capture::passToTagEnd(bool mayBeEmpty)
+{
+    input_.takeRun([](std::uint8_t octet) { return continuesName[octet]; });
+    std::uint8_t found = input_.octet();
+    while (found != '>' && found != '/' && found != '<') found = input_.octet();
+    if (found == '>') return Token::start;
+    if (found == '<' || !mayBeEmpty || input_.octet() != '>') input_.fail(Row::xmlTagSyntax);
+    return Token::empty;
+}
+
+// Behind "<". Of an end tag only "/" is read; a comment gives Token::text.
+Token Capture::passTag()
+{
+    const std::uint8_t first = input_.peek();
+    if (first == '!') {
+        input_.skipMarkup();
+        return Token::text;
+    }
+    if (first != '/' && first != '>' && first != '?') return passToTagEnd(true);
+    if (input_.octet() != '/') input_.fail(Row::xmlTagNameExpected);
+    return Token::end;
+}
+
+// Up to the "</" of the element that is open.
+void Capture::passContent()
+{
+    for (Nesting nesting;;) {
+        nesting.passText(input_);
+        input_.octet();
+        const Token token = passTag();
+        if (token == Token::text) continue;
+        if (!nesting.add(token)) input_.fail(Row::xmlTagSyntax);
+        if (!nesting.isOpen()) return;
+        if (token == Token::end) passToTagEnd(false);
+    }
+}
+
+void Capture::element()
+{
+    Token first = input_.token;
+    if (first == Token::opening)
+        tag("<", "", "");
+    else
+        tag("<", input_.name, first == Token::empty ? "/>" : ">");
+    input_.beginCopy(copy_);
+    if (first == Token::opening) first = passTag();
+    if (first == Token::start) {
+        passContent();
+        passToTagEnd(false);
+    }
+    input_.endCopy();
+}
+
+void Capture::content()
+{
+    input_.beginCopy(copy_);
+    passContent();
+    input_.endCopy();
+    copy_.length -= 2;
+    copy_.text.shorten(copy_.text.size() - 2);
+    input_.token = Token::end;
+}
+
+void* Capture::finish(const TypePlan& type)
+{
+    if (Trace* const trace = decoder_.trace) trace->leaf(type, length(), trace->text.quoted(asText(copy_.text.octets())));
+    if (!copy_.object) return decoder_.copyOf(copy_.text.octets());
+    if (const int code = memory::completeSegment(decoder_.world, &object_)) unwind(code);
+    decoder_.world.block->keepEncoding = 1;
+    return object_;
+}
+
+} // namespace vyr::xer::decode
