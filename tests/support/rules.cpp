@@ -53,7 +53,9 @@ const std::vector<Rules>& rows()
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_REAL_MIXED; }},
     };
 
-    static const std::vector<Rules::Difference> ofXer = {};
+    static const std::vector<Rules::Difference> ofXer = {
+        ofOer[0],
+    };
 
     static const std::vector<Rules::Difference> ofExer = {};
 

@@ -100,7 +100,7 @@ struct Trial : Sample
     {
         if (mayChange) return;
         if (staysEncoded)
-            EXPECT_EQ(world.encoded(pdu, decoded), world.encoded(pdu, value));
+            EXPECT_EQ(comparable(world, world.encoded(pdu, decoded)), comparable(world, world.encoded(pdu, value)));
         else
             EXPECT_EQ(vyrCmpValue(&world, pdu, value, decoded), 0) << "another value comes of " << shown();
     }
@@ -114,9 +114,24 @@ struct Trial : Sample
         }
         expectValue(world, decoded);
         if (isOurs && !mayChange && !hasSegments) {
-            EXPECT_EQ(world.encoded(pdu, decoded), *octets) << "when the decoded value is encoded";
+            EXPECT_EQ(comparable(world, world.encoded(pdu, decoded)), comparable(world, *octets))
+                << "when the decoded value is encoded";
         }
         EXPECT_EQ(vyrFreePDU(&world, pdu, decoded), 0);
+    }
+
+    // XML that stayed encoded is written back with the line breaks and indentation that it has, not with those of a value.
+    Octets comparable(const SweepWorld& world, Octets encoding) const
+    {
+        if (!staysEncoded || !world.sweep.rules.has(Rules::isXml)) return encoding;
+        Octets compact;
+        compact.failure = encoding.failure;
+        bool isInLayout = false;
+        for (const std::uint8_t octet : encoding) {
+            isInLayout = octet == '\n' || (isInLayout && octet == ' ');
+            if (!isInLayout) compact.push_back(octet);
+        }
+        return compact;
     }
 
     std::string shown() const { return testing::PrintToString(*octets); }
