@@ -25,6 +25,7 @@
 #include "vyr/control_table.h"
 #include "vyr/convert.h"
 #include "vyr/debug.h"
+#include "vyr/exer_decoder.h"
 #include "vyr/exer_encoder.h"
 #include "vyr/exer_table.h"
 #include "vyr/flags.h"

@@ -1,4 +1,5 @@
 // Decodes the contents of CONTAINING values, and looks after their encoded forms.
+#include "coder/decode/containing.hpp"
 #include "coder/decode/paused_input.hpp"
 #include "coder/nested/nested_decode.hpp"
 #include "coder/nested/path_for_nested.hpp"
@@ -95,6 +96,38 @@ bool willBeChecked(const VyrGlobal& world)
 }
 
 } // namespace
+
+ContainedOutcome decodeContained(VyrGlobal& world, const VyrTypeEntry& type, void** handle, std::uint32_t* size,
+                                 std::uint32_t* position, Place place, TextPosition text)
+{
+    const Locked value{world, place.block};
+    std::uint8_t* const at = value.at() + place.offset;
+    const ContainedParts parts = containedParts(*world.walkTable, type);
+    EncodedForm form{world, parts, at};
+    const bool isRestrained = (world.nestedDecFlags & RESTRAIN) != 0;
+    if (isRestrained) holdEncoding(world, form);
+
+    PausedInput input{world, handle, size, position};
+    const NestedResult contents = decodeContents(world, parts, form, text.line, text.column);
+    if (contents.code == 0) store<void*>(at + parts.decoded->offset, contents.value);
+    const bool isFilled = !(world.decFlags & STRICT_ENCODING_DECODING_RULES) || form.isFilledBy(contents);
+    if (contents.code == 0 && isFilled && willBeChecked(world)) {
+        notesOf(world).keptEncodings.push_back({{place.block, place.offset + parts.encoded->offset}, form.type().size});
+    } else {
+        form.drop();
+        if (isRestrained) notesOf(world).containedOctets -= form.octets();
+    }
+    return {input.resume(), contents.code, parts.rules, isFilled};
+}
+
+void ContainedOutcome::raiseFailure(VyrGlobal& world) const
+{
+    if (code != 0)
+        endOrGoOn(world, code, rules);
+    else if (!isFilled)
+        raise(world, Row::containerLengthMismatch);
+}
+
 } // namespace vyr
 
 using namespace vyr;
@@ -104,30 +137,9 @@ unsigned char* vyrDecodeContainedType(VyrGlobal* world, const VyrTypeEntry* type
                                       std::uint32_t column)
 {
     if (!isInCall(world)) return nullptr;
-    const Locked value{*world, block};
-    std::uint8_t* const at = value.at() + offset;
-    const ContainedParts parts = containedParts(*world->walkTable, *type);
-    EncodedForm form{*world, parts, at};
-    const bool isRestrained = (world->nestedDecFlags & RESTRAIN) != 0;
-    if (isRestrained) holdEncoding(*world, form);
-
-    PausedInput input{*world, handle, size, position};
-    const NestedResult contents = decodeContents(*world, parts, form, line, column);
-    if (contents.code == 0) store<void*>(at + parts.decoded->offset, contents.value);
-    const bool isFilled = !(world->decFlags & STRICT_ENCODING_DECODING_RULES) || form.isFilledBy(contents);
-    if (contents.code == 0 && isFilled && willBeChecked(*world)) {
-        notesOf(*world).keptEncodings.push_back({{block, offset + parts.encoded->offset}, form.type().size});
-    } else {
-        form.drop();
-        if (isRestrained) notesOf(*world).containedOctets -= form.octets();
-    }
-    unsigned char* const next = input.resume();
-
-    if (contents.code != 0)
-        endOrGoOn(*world, contents.code, parts.rules);
-    else if (!isFilled)
-        raise(*world, Row::containerLengthMismatch);
-    return next;
+    const ContainedOutcome outcome = decodeContained(*world, *type, handle, size, position, {block, offset}, {line, column});
+    outcome.raiseFailure(*world);
+    return outcome.block;
 }
 
 void vyrCloseDecodeContaining(VyrGlobal* world)

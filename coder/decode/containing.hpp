@@ -23,9 +23,26 @@ struct TextPosition
     std::uint32_t column = 0;
 };
 
-template <class ReadString>
-void readContaining(ValueBuilder& builder, Input& input, const VyrTypeEntry& type, std::uint8_t* place, ReadString&& readString,
-                    TextPosition text = {})
+// What became of the contents. A failure is raised only once the decoder has its input back: one that tries alternatives goes
+// on reading.
+struct ContainedOutcome
+{
+    void raiseFailure(VyrGlobal& world) const;
+
+    unsigned char* block; // of the input, opened again
+    int code;
+    std::int32_t rules;
+    bool isFilled;
+};
+
+// vyrDecodeContainedType without raising what is wrong with the contents.
+ContainedOutcome decodeContained(VyrGlobal& world, const VyrTypeEntry& type, void** handle, std::uint32_t* size,
+                                 std::uint32_t* position, Place place, TextPosition text);
+
+// input: an Input, or what lends one in the same way.
+template <class Lender, class ReadString>
+void readContaining(ValueBuilder& builder, Lender& input, const VyrTypeEntry& type, std::uint8_t* place,
+                    ReadString&& readString, TextPosition text = {})
 {
     VyrGlobal& world = builder.world;
     const ContainedParts parts = containedParts(*world.walkTable, type);
@@ -40,9 +57,12 @@ void readContaining(ValueBuilder& builder, Input& input, const VyrTypeEntry& typ
         readString(string, encoded);
     }
     const Place value = builder.placeOf(target.at());
+    ContainedOutcome outcome{};
     input.lend([&](void** handle, std::uint32_t* size, std::uint32_t* position) {
-        return vyrDecodeContainedType(&world, &type, handle, size, position, value.block, value.offset, text.line, text.column);
+        outcome = decodeContained(world, type, handle, size, position, value, text);
+        return outcome.block;
     });
+    outcome.raiseFailure(world);
 }
 
 } // namespace vyr

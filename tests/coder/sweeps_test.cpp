@@ -87,7 +87,8 @@ private:
                               sample.name.find("deferred") != std::string::npos ||
                               sample.name.find("SET OF open type with a layout") != std::string::npos;
         const bool decodesItsBer = sample.name.ends_with("CONTAINING") && !rules().has(Rules::hasTags);
-        const bool comesBackAsText = sample.name.ends_with("but is none") && rules().number == VYR_OER;
+        const bool comesBackAsText =
+            sample.name.ends_with("but is none") && (rules().number == VYR_OER || rules().has(Rules::isXml));
         if (decodesItsBer || comesBackAsText) return false;
         return !hasPart(table, t.entry(sample.type), [&](const VyrTypeEntry& part) {
             const Family family = kindInfo(part).family;

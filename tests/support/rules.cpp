@@ -57,7 +57,9 @@ const std::vector<Rules>& rows()
         ofOer[0],
     };
 
-    static const std::vector<Rules::Difference> ofExer = {};
+    static const std::vector<Rules::Difference> ofExer = {
+        ofOer[0],
+    };
 
     static const std::vector<Rules> table = {
         {"BER", VYR_BER, DEFINITE, berTraits, linkBer, berServes, ofBer},
@@ -73,7 +75,7 @@ const std::vector<Rules>& rows()
         {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer},
         {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer},
 
-        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits | encodesOnly, linkExer, xmlServes, ofExer},
+        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits, linkExer, xmlServes, ofExer},
     };
     return table;
 }

@@ -201,8 +201,8 @@ void extensions(Documents& d)
         return Growing{1, two, two, nullptr,
                        d.keep(UnknownAdditions{presence, {list.count, reinterpret_cast<OctetString*>(list.elements)}})};
     };
-    d.add("kept attributes and elements", growing, kept({R"(urn:x n="3")", "<e>4</e>"}),
-          R"(<G a="1" xmlns:ns0="urn:x" ns0:n="3"><b>2</b><c>2</c><e>4</e></G>)");
+    d.addOneWay("kept attributes and elements", growing, kept({R"(urn:x n="3")", "<e>4</e>"}),
+                R"(<G a="1" xmlns:ns0="urn:x" ns0:n="3"><b>2</b><c>2</c><e>4</e></G>)");
     d.refuse("a kept attribute that repeats one", growing, kept({R"(a="3")"}), 5, "0218S");
     d.refuse("kept octets of other rules", growing, kept({"\x80\x01\x05"}), 5, "0247S");
 
@@ -248,8 +248,8 @@ void openTypes(Documents& d)
     d.addOneWay("CONTAINING", t.containing(octets, inner), decoded, R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
     d.addOneWay("ENCODED BY", t.containing(octets, plain, VYR_DER), decoded, "<V>020105</V>");
     d.addOneWay("in BASE64", t.containing(octets.base64(), plain, VYR_DER), decoded, "<V>AgEF</V>");
-    d.add("encoded already", t.containing(octets, plain, VYR_DER), Contained<int>{pointingTo<std::uint8_t>("\x02\x01\x07")},
-          "<V>020107</V>");
+    d.addOneWay("encoded already", t.containing(octets, plain, VYR_DER),
+                Contained<int>{pointingTo<std::uint8_t>("\x02\x01\x07")}, "<V>020107</V>");
     d.addOneWay("contents that just fit", t.containing(octets.size(0, 16), plain), decoded, "<V><Plain>5</Plain></V>");
     d.refuse("contents that don't", t.containing(octets.size(0, 15), plain), decoded, 16, "length of value = 16");
     d.refuse("an encoding that doesn't", t.containing(octets.size(0, 2), plain, VYR_DER), decoded, 16, "length of value = 3");

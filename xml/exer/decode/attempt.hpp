@@ -1,0 +1,72 @@
+// Tentative decoding: where a document does not say which alternative or component it means, the candidates are tried in turn.
+//
+//     for (const Component& candidate : candidates)
+//         if (Attempt{decoder, type, place, embedded}.succeeds([&] { read(candidate); })) return;
+//
+// An attempt that fails leaves nothing behind: no message, no block, no note of a component relation, no embedded text; the
+// place is zeroed and the scanner stands where it stood. One that succeeds has built its part of the value for good. Only in a
+// caller's area or a memory handle, where single blocks are never given back, the room of a failed attempt stays taken.
+//
+// What is read again counts against the scanner's budget, which ends documents that are made to be tried in 2^n ways.
+#pragma once
+
+#include <cstdint>
+
+#include "core/call/call.hpp"
+#include "core/notes/relocation.hpp"
+#include "xml/exer/decode/decoder.hpp"
+
+namespace vyr::dex {
+
+class Attempt
+{
+public:
+    // type, place: what the work writes, still zeroed. embedded: the list that it may add texts to, or nullptr.
+    Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, CollectedList* embedded);
+
+    // A failure that another candidate would not mend (memory, the nesting limit, input) is raised again.
+    template <class Work>
+    bool succeeds(Work&& work)
+    {
+        int code;
+        {
+            const Silence silence{*this};
+            code = attempt(work);
+        }
+        if (code != 0) undo(code);
+        return code == 0;
+    }
+
+private:
+    class Silence
+    {
+    public:
+        explicit Silence(Attempt& attempt);
+
+    private:
+        const Restore<VyrErrorRoutine> errorRoutine_;
+        const Restore<const VyrMemMgrTable*> manager_;
+        const Restore<decltype(VyrWorldBlock::allocHooks.allocValue)> copierAllocates_;
+        const Restore<std::uint32_t> openAttempts_;
+    };
+
+    void undo(int code);
+    void raiseIfFatal(int code) const;
+
+    Decoder& decoder_;
+    const Type& type_;
+    std::uint8_t* const place_;
+    CollectedList* const embedded_;
+    BlockLog& log_;
+    xml::Bookmark bookmark_;
+    const NotesSince notes_;
+    void* const root_;
+    const std::size_t blocks_;
+    const std::uint64_t embeddedTexts_;
+    const std::uint64_t elementsRead_;
+};
+
+// Inside an attempt: fails it when the value at the place violates the constraints of its type.
+void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* place);
+
+} // namespace vyr::dex

@@ -1,0 +1,41 @@
+// The blocks that a value gets during attempts, so that those of a failed attempt can be freed again.
+//
+//     const Restore manager{world.memMgr, log.table()};
+//     const std::size_t before = log.size();
+//     ...
+//     log.freeTo(before);
+//
+// It stands between the world and its memory manager. So it also sees what the copier allocates, and the decoders of other
+// rules that a CONTAINING value calls.
+#pragma once
+
+#include <cstddef>
+
+#include "coder/scratch.hpp"
+#include "vyr/memory_manager.h"
+
+namespace vyr::dex {
+
+class BlockLog
+{
+public:
+    explicit BlockLog(VyrGlobal& world);
+
+    // The log that stands in front of the world's manager, or nullptr. Nested decodes share that of the call around them.
+    static BlockLog* active(const VyrGlobal& world);
+
+    const VyrMemMgrTable* table() const { return &table_; }
+
+    std::size_t size() const { return blocks_.size(); }
+    void freeTo(VyrGlobal& world, std::size_t size);
+    void clear() { blocks_.clear(); }
+
+private:
+    static void* allocate(VyrGlobal* world, std::size_t size, int root);
+
+    VyrMemMgrTable table_; // first, so that its address is the log's
+    const VyrMemMgrTable* manager_;
+    Scratch blocks_;
+};
+
+} // namespace vyr::dex

@@ -1,0 +1,182 @@
+// The E-XER decoder (X.693 clauses 10 and 18 to 39): a recursive descent over the items of the XML scanner.
+//
+//     void _vyr_dex_null(VyrExerDecFrame* frame) { ... }     the routine of a kind; a variant is called through readAs
+//
+//     decoder.readElement(type, place);                      the pending start tag, the content, the end tag
+//     scanner.next();
+//
+// A routine reads the content of a value, and whoever has read a start tag reads its end tag:
+//
+//     <price currency="EUR">12.50</price>
+//                           ^    ^
+//                           |    pending when the routine returns
+//                           pending when it begins. Behind <price/> nothing is pending, and in an attribute value the end of
+//                           the value is "nothing" too
+//
+// An UNTAGGED value, an item of a LIST and an attribute are read by the same routines; they just stop at the first item that is
+// not theirs. Types with attributes begin one step earlier, at the start tag: see Type::readsStartTag.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "coder/decode/value_builder.hpp"
+#include "coder/scratch.hpp"
+#include "vyr/flags.h"
+#include "xml/exer/decode/block_log.hpp"
+#include "xml/exer/decode/plan.hpp"
+#include "xml/scanner/scanner.hpp"
+
+namespace vyr::dex {
+
+class Decoder;
+class CollectedList;
+struct Order;
+
+enum FrameFlags : unsigned
+{
+    atStartTag = 0x1,   // the content has not been begun: call enterContent
+    isItem = 0x2,       // of a LIST, or bare in a list of elements: white space ends it
+    isSharedText = 0x4, // it is the text of an element that belongs to an enclosing value; no element stands for a character
+    isEmbedded = 0x8,   // a text of EMBED-VALUES: WHITESPACE does not apply
+    isGuessed = 0x10,   // the alternative taken for an unknown type name: what it does not know is no error
+    isTypeKnown = 0x20  // an enclosing CHOICE has judged the type identification attribute
+};
+
+} // namespace vyr::dex
+
+struct VyrExerDecFrame
+{
+    vyr::dex::Decoder& decoder;
+    const vyr::dex::Type& type;
+    std::uint8_t* place;                         // see ValueBuilder
+    vyr::xml::Tag* tag = nullptr;                // of the element whose content the value is; nullptr for attributes and items
+    unsigned flags = 0;                          // FrameFlags
+    vyr::dex::CollectedList* embedded = nullptr; // takes the text behind each child element (EMBED-VALUES)
+    const vyr::dex::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
+    vyr::xml::Attribute* attribute = nullptr;    // for an item of ANY-ATTRIBUTES
+
+    bool has(unsigned flag) const { return (flags & flag) != 0; }
+    void read() { type.read(this); }
+};
+
+namespace vyr::dex {
+
+using ValueFrame = VyrExerDecFrame;
+
+class Decoder
+{
+public:
+    // flags: of the call. The input is open.
+    Decoder(VyrGlobal& world, Input& input, std::uint32_t flags);
+
+    bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+
+    // The element at the pending start tag as a PDU. No item is pending afterwards.
+    void* readPdu(int pdu, const VyrTypeEntry& entry);
+    void requireStartTag() const
+    {
+        if (!scanner.isStartTag()) scanner.fail(Row::xmlStartTagExpected);
+    }
+
+    // The element at the pending start tag, whose name has been matched. No item is pending afterwards.
+    void readElement(const Type& type, std::uint8_t* place)
+    {
+        xml::Tag& tag = scanner.tag();
+        ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
+        if (!type.readsStartTag) enter(tag);
+        frame.read();
+        close(tag);
+    }
+
+    void enter(const xml::Tag& tag) { tag.isEmpty ? scanner.clear() : scanner.next(); }
+    void close(xml::Tag& tag)
+    {
+        scanner.closeElement(tag);
+        ++elementsRead;
+    }
+
+    // An element that is only a name, as <true/>, at the pending start tag; and one that nobody wants. Both read the next item.
+    void passEmptyElement();
+    void skipElement();
+
+    void skipText()
+    {
+        while (scanner.isCharacter()) scanner.next();
+    }
+
+    // Raises unless white space or markup ends the value that was read.
+    void requireEndOfValue() const
+    {
+        if (scanner.isCharacter() && !scanner.isSpace()) scanner.fail(Row::exerBadCharacter, scanner.character());
+    }
+
+    // "Expecting XML value of type".
+    [[noreturn, gnu::cold]] void refuse(const Type& type) const;
+
+    VyrGlobal& world;
+    const Types& types;
+    std::uint32_t flags;
+    ValueBuilder builder;
+    xml::Scanner scanner;
+
+    Scratch text;   // of the one simple value that is being read
+    Scratch octets; // what its BASE64 stands for
+
+    std::uint64_t elementsRead = 0;
+    std::uint32_t openAttempts = 0;
+    std::optional<BlockLog> blockLog; // from the first attempt on
+};
+
+inline void enterContent(ValueFrame& frame)
+{
+    if (!frame.has(atStartTag)) return;
+    frame.flags &= ~unsigned{atStartTag};
+    frame.decoder.enter(*frame.tag);
+}
+
+// Has the routine of a variant (VYR_EXER_VARIANT_...) read the value.
+inline void readAs(ValueFrame& frame, int variant)
+{
+    reinterpret_cast<Routine>(frame.decoder.world.block->exerDecVariants[variant])(&frame);
+}
+
+// ---- DEFAULT-FOR-EMPTY (X.693 23) ----
+
+// value: as the E-XER table holds it.
+void copyDefault(Decoder& decoder, const Type& type, std::uint8_t* place, const void* value);
+
+inline bool isContentEmpty(const xml::Scanner& scanner) { return scanner.isNothing() || scanner.isEndTag(); }
+
+// Whether the content is empty and the value has got the default for that. White space is content.
+inline bool takesDefault(ValueFrame& frame)
+{
+    if (!frame.type.hasDefaultForEmpty || !isContentEmpty(frame.decoder.scanner)) return false;
+    copyDefault(frame.decoder, frame.type, frame.place, frame.type.info.extra().defaultForEmpty);
+    return true;
+}
+
+// ---- Sizes ----
+
+inline constexpr std::uint64_t longestValue = INT32_MAX;
+
+// The most bits, characters or elements that a value may have: what its place has room for, and what the size constraint allows
+// where the table asks decoders to look.
+inline std::uint64_t limitOf(const Decoder& decoder, const TypePlan& type, const std::uint8_t* place)
+{
+    constexpr unsigned checked = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
+    const VyrTypeEntry& entry = *type.entry;
+    const std::uint64_t room = std::min(roomFor(type, place), longestValue);
+    if ((entry.flags & (checked | VYR_TYPE_EXTENSIBLE)) != checked || entry.bound < 0 || decoder.has(NOCONSTRAIN)) return room;
+    return std::min<std::uint64_t>(room, entry.bound - (type.form == Form::text && entry.bound > 0));
+}
+inline std::uint64_t limitOf(const ValueFrame& frame) { return limitOf(frame.decoder, *frame.type.plan, frame.place); }
+
+inline std::span<const std::uint8_t> asOctets(std::string_view text)
+{
+    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+} // namespace vyr::dex

@@ -1,0 +1,164 @@
+#include "xml/exer/decode/kept_xml.hpp"
+
+#include <algorithm>
+#include <ranges>
+
+#include "xml/exer/decode/text.hpp"
+#include "xml/exer/name_tables.hpp"
+#include "xml/text/xml_name.hpp"
+
+namespace vyr::dex {
+namespace {
+
+void requireProperName(const xml::Scanner& scanner, const xml::Name& name)
+{
+    if (const std::optional<Row> fault = checkXmlName(name.text, Colon::afterPrefix)) scanner.fail(*fault, name);
+}
+
+class XmlText
+{
+public:
+    explicit XmlText(Decoder& decoder) : scanner_{decoder.scanner}, text_{decoder.text} { text_.clear(); }
+
+    std::string_view view() const { return {reinterpret_cast<const char*>(text_.data()), text_.size()}; }
+    std::size_t size() const { return text_.size(); }
+    void clear() { text_.clear(); }
+
+    template <class... Pieces>
+    void add(const Pieces&... pieces)
+    {
+        (text_.append(asOctets(pieces)), ...);
+    }
+
+    void addValue(const xml::Attribute& attribute)
+    {
+        scanner_.writeQuoted(attribute, reinterpret_cast<char*>(text_.extend(xml::Scanner::quotedSize(attribute))));
+    }
+
+    // isAsWritten: only the tag's own declarations, and all in the order of the document. Otherwise both come newest first.
+    void addStartTag(const xml::Tag& tag, bool isAsWritten)
+    {
+        add("<", tag.name.text);
+        if (isAsWritten) {
+            for (const xml::Declaration* own = tag.declarations; own; own = own->nextInTag) addDeclaration(*own);
+            for (const xml::Attribute& attribute : tag.attributes) addAttribute(attribute);
+        } else {
+            scanner_.forEachDeclaration([this](const xml::Declaration& declaration) { addDeclaration(declaration); });
+            for (const xml::Attribute& attribute : tag.attributes | std::views::reverse) addAttribute(attribute);
+        }
+        add(tag.isEmpty ? "/>" : ">");
+    }
+
+private:
+    void addAttribute(const xml::Attribute& attribute)
+    {
+        add(" ", attribute.name.text, "=");
+        addValue(attribute);
+    }
+
+    void addDeclaration(const xml::Declaration& declaration)
+    {
+        add(declaration.prefix().empty() ? " xmlns" : " xmlns:", declaration.prefix(), "=\"");
+        std::string_view name = exer::viewOf(declaration.namespaceName);
+        for (std::size_t special; (special = name.find_first_of("&<\"")) != name.npos; name.remove_prefix(special + 1))
+            add(name.substr(0, special), name[special] == '&' ? "&amp;" : name[special] == '<' ? "&lt;" : "&quot;");
+        add(name, "\"");
+    }
+
+    xml::Scanner& scanner_;
+    Scratch& text_;
+};
+
+struct ElementForm
+{
+    std::uint64_t limit = longestValue;
+    std::size_t terminator = 0; // 1: messages count a NUL behind the text
+    bool isInPlace = false;     // the tags take their room first
+    bool isAsWritten = false;   // VYR_EXER_RAW_COPY
+};
+
+std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm& form)
+{
+    xml::Scanner& scanner = decoder.scanner;
+    const auto requireRoom = [&](std::uint64_t length) {
+        if (length > form.limit) scanner.fail(Row::sizeOfString, length + form.terminator);
+    };
+    requireProperName(scanner, tag.name);
+    for (xml::Attribute& attribute : tag.attributes) attribute.state = xml::Attribute::State::used;
+
+    XmlText text{decoder};
+    const auto verbatimTag = form.isAsWritten && (form.isInPlace || tag.isEmpty) ? scanner.verbatimTag(tag) : std::nullopt;
+    verbatimTag ? text.add(*verbatimTag) : text.addStartTag(tag, form.isAsWritten);
+
+    if (tag.isEmpty) {
+        scanner.clear();
+    } else {
+        const std::uint64_t tags = std::uint64_t{text.size()} + tag.name.text.size() + 3;
+        if (form.isInPlace) requireRoom(tags);
+        const std::uint64_t room = std::min(form.limit - (form.isInPlace ? tags : 0), Collected::workingRoom(decoder.world));
+        const std::string_view content = scanner.captureContent(static_cast<std::size_t>(room));
+        if (const auto whole = form.isAsWritten && !form.isInPlace ? scanner.verbatimElement(tag) : std::nullopt) {
+            text.clear();
+            text.add(*whole);
+        } else {
+            text.add(content, "</", tag.name.text, ">");
+        }
+    }
+    requireRoom(text.size());
+    return text.view();
+}
+
+void readAnyElement(ValueFrame& frame)
+{
+    Decoder& decoder = frame.decoder;
+    const TypePlan& type = *frame.type.plan;
+    const ElementForm form{
+        .limit = limitOf(frame),
+        .terminator = type.form == Form::text,
+        .isInPlace = type.form != Form::pointer && !type.isPointer && frame.place,
+        .isAsWritten = frame.type.info.has(VYR_EXER_RAW_COPY),
+    };
+    if (frame.has(atStartTag)) return placeText(decoder, type, frame.place, elementText(decoder, *frame.tag, form));
+
+    // As the content of another element, the value has its own still to come.
+    decoder.scanner.skipSpace();
+    decoder.requireStartTag();
+    xml::Tag& tag = decoder.scanner.tag();
+    placeText(decoder, type, frame.place, elementText(decoder, tag, form));
+    decoder.close(tag);
+    decoder.scanner.next();
+}
+
+} // namespace
+
+std::string_view elementText(Decoder& decoder, xml::Tag& tag) { return elementText(decoder, tag, {}); }
+
+std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute)
+{
+    const xml::Name& name = attribute.name;
+    requireProperName(decoder.scanner, name);
+    XmlText text{decoder};
+    if (name.namespaceName) {
+        text.add(name.namespaceName, " ");
+        decoder.scanner.charge(text.size()); // a short prefix may stand for a long name
+    }
+    text.add(name.local(), "=");
+    text.addValue(attribute);
+    return text.view();
+}
+
+} // namespace vyr::dex
+
+using namespace vyr;
+using namespace vyr::dex;
+
+void _vyr_dex_anyel_nlltrm_char(VyrExerDecFrame* frame) { readAnyElement(*frame); }
+
+void _vyr_dex_anyattr_nlltrm_char(VyrExerDecFrame* frame)
+{
+    Decoder& decoder = frame->decoder;
+    if (!frame->attribute) decoder.refuse(frame->type);
+    const std::string_view text = attributeText(decoder, *frame->attribute);
+    if (text.size() > limitOf(*frame)) decoder.scanner.fail(Row::sizeOfString, text.size());
+    placeText(decoder, *frame->type.plan, frame->place, text);
+}

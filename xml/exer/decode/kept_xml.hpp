@@ -1,0 +1,19 @@
+// XML that a value keeps as text: ANY-ELEMENT (X.693 19), ANY-ATTRIBUTES (18), unknown extensions, and open types.
+//
+// The texts are good until the next one is read.
+#pragma once
+
+#include <string_view>
+
+#include "xml/exer/decode/decoder.hpp"
+
+namespace vyr::dex {
+
+// The element whose start tag was read last, with all namespace declarations that are in force, so that it can stand alone. The
+// caller closes the element.
+std::string_view elementText(Decoder& decoder, xml::Tag& tag);
+
+// As AnyAttributeFormat: urn:example name="value"
+std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute);
+
+} // namespace vyr::dex

@@ -1,0 +1,146 @@
+// OBJECT IDENTIFIER and RELATIVE-OID (X.680 32.3): arcs between full stops, each a number, a known name, or name(number).
+#include <algorithm>
+
+#include "coder/decode/placed_list.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/primitives/arc_octets.hpp"
+#include "xml/exer/decode/text.hpp"
+#include "xml/text/arc_names.hpp"
+#include "xml/text/digit_values.hpp"
+#include "xml/text/number_reader.hpp"
+
+namespace vyr::dex {
+namespace {
+
+constexpr bool isLowerCase(std::uint32_t character) { return character - 'a' < 26; }
+
+class ArcReader
+{
+public:
+    ArcReader(const ValueFrame& frame, ArcPlace first) : frame_{frame}, scanner_{frame.decoder.scanner}, place_{first}
+    {
+        scanner_.skipSpace();
+    }
+
+    bool hasMore() const { return hasMore_; }
+
+    std::uint64_t next()
+    {
+        const std::uint64_t arc = isLowerCase(scanner_.character()) ? named() : number();
+        if (place_ != ArcPlace::other)
+            if (const std::optional<int> rule = rules_.broken(arc)) scanner_.fail(Row::oidTooLarge, *rule);
+        place_ = placeBehind(place_, arc);
+
+        hasMore_ = scanner_.is('.');
+        hasMore_ ? scanner_.nextAscii() : frame_.decoder.requireEndOfValue();
+        return arc;
+    }
+
+private:
+    [[noreturn]] void refuse() const { frame_.decoder.refuse(frame_.type); }
+
+    std::uint64_t number() const
+    {
+        if (!isDecimalDigit(scanner_.character())) refuse();
+        std::uint64_t number = 0;
+        for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii())
+            number = appendDigit(frame_.decoder.world, number, scanner_.character());
+        return number;
+    }
+
+    std::uint64_t named() const
+    {
+        constexpr std::size_t longest = 23;
+        const bool mayBeKnown = place_ != ArcPlace::other;
+        const auto isInName = [mayBeKnown](std::uint32_t character) {
+            if (isLowerCase(character) || character == '-') return true;
+            return !mayBeKnown && (isDecimalDigit(character) || character - 'A' < 26);
+        };
+        char name[longest + 1];
+        std::size_t length = 0;
+        for (; isInName(scanner_.character()); length += length < longest + 1) {
+            if (length <= longest) name[length] = static_cast<char>(scanner_.character());
+            const bool isHyphen = scanner_.is('-');
+            scanner_.nextAscii();
+            if (mayBeKnown && isHyphen && !isLowerCase(scanner_.character()))
+                scanner_.fail(Row::oidTooLarge, static_cast<int>(place_));
+        }
+
+        if (!scanner_.is('(')) {
+            if (const std::optional<std::uint64_t> arc = arcNamed(place_, {name, length})) return *arc;
+            if (place_ == ArcPlace::first && length <= longest) scanner_.fail(Row::oidTooLarge, 0);
+            refuse();
+        }
+        scanner_.nextAscii();
+        const std::uint64_t arc = number();
+        if (!scanner_.is(')')) refuse();
+        scanner_.nextAscii();
+        return arc;
+    }
+
+    const ValueFrame& frame_;
+    xml::Scanner& scanner_;
+    ArcPlace place_;
+    ArcRules rules_;
+    bool hasMore_ = true;
+};
+
+// No identifier is cut: one that is too long is refused, whether the type is extensible or not.
+std::uint64_t limitFor(const ValueFrame& frame, bool isBoundAbsolute)
+{
+    const VyrTypeEntry& type = frame.type.entry();
+    const bool isBounded = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 &&
+                           (isBoundAbsolute || (!frame.type.plan->isExtensible && !frame.decoder.has(NOCONSTRAIN)));
+    return std::min<std::uint64_t>(roomFor(*frame.type.plan, frame.place), isBounded ? type.bound : longestValue);
+}
+
+void readArcs(ValueFrame& frame)
+{
+    if (takesDefault(frame)) return;
+    Decoder& decoder = frame.decoder;
+    const TypePlan& type = *frame.type.plan;
+    const std::uint64_t limit = limitFor(frame, type.form != Form::pointer);
+
+    PlacedList list{decoder.builder, type, frame.place, PlacedList::unknownCount};
+    for (ArcReader arcs{frame, ArcPlace::first}; arcs.hasMore();) {
+        const std::uint64_t arc = arcs.next();
+        if (list.count() == limit) decoder.scanner.fail(Row::sizeOfString, limit + 1);
+        storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, arc, Row::arcTooLong);
+    }
+    if (list.count() < 2) decoder.scanner.fail(Row::oidTooLarge, 0);
+    list.finish();
+}
+
+void readEncoded(ValueFrame& frame)
+{
+    if (takesDefault(frame)) return;
+    Decoder& decoder = frame.decoder;
+    const bool isRelative = frame.type.entry().kind == VYR_KIND_RELATIVE_OID_ENCODED;
+    Collected contents{decoder, decoder.text, limitFor(frame, true)};
+    const auto add = [&](std::uint64_t number) {
+        const ArcOctets arc{number};
+        for (const std::uint8_t octet : arc.octets()) contents.add(octet);
+    };
+
+    ArcReader arcs{frame, isRelative ? ArcPlace::other : ArcPlace::first};
+    if (!isRelative) { // X.690 8.19.4
+        const std::uint64_t first = 40 * arcs.next();
+        if (!arcs.hasMore()) decoder.scanner.fail(Row::oidTooLarge, 1);
+        const std::uint64_t second = arcs.next();
+        if (second > UINT64_MAX - first) decoder.scanner.fail(Row::unsignedTooLong, second);
+        add(first + second);
+    }
+    while (arcs.hasMore()) add(arcs.next());
+    if (contents.isCut()) decoder.scanner.fail(Row::sizeOfString, contents.total());
+    placeString(decoder.builder, *frame.type.plan, frame.place, contents.octets());
+}
+
+} // namespace
+} // namespace vyr::dex
+
+using namespace vyr::dex;
+
+void _vyr_dex_unbnd_objid(VyrExerDecFrame* frame) { readArcs(*frame); }
+void _vyr_dex_array_objid(VyrExerDecFrame* frame) { readArcs(*frame); }
+void _vyr_dex_link_objid(VyrExerDecFrame* frame) { readArcs(*frame); }
+void _vyr_dex_encoded_objid(VyrExerDecFrame* frame) { readEncoded(*frame); }

@@ -1,0 +1,99 @@
+// OCTET STRING, in hexadecimal digits or in BASE64.
+#include "coder/decode/placed_string.hpp"
+#include "xml/exer/decode/text.hpp"
+#include "xml/text/digit_values.hpp"
+
+namespace vyr::dex {
+namespace {
+
+// RFC 2045 6.8 has a reader ignore what is no part of the alphabet. Between "+" and "z" it is taken for damage instead.
+class Base64Reader
+{
+public:
+    Base64Reader(xml::Scanner& scanner, bool isWord) : scanner_{scanner}, isWord_{isWord} {}
+
+    void read(Collected& octets)
+    {
+        while (skipForeign(false)) {
+            std::uint32_t group = 0;
+            int digits = 0;
+            for (int position = 0; position < 4; ++position, scanner_.next()) {
+                if (!skipForeign(true)) scanner_.fail(Row::exerBadBase64);
+                const std::uint8_t value = base64Value(scanner_.character());
+                const bool isPad = position >= 2 && scanner_.is('=');
+                if (!isPad && (value == noDigit || digits++ != position)) scanner_.fail(Row::exerBadBase64);
+                group = group << 6 | (isPad ? 0 : value);
+            }
+            const char three[] = {static_cast<char>(group >> 16), static_cast<char>(group >> 8), static_cast<char>(group)};
+            octets.addRun({three, static_cast<std::size_t>(digits - 1)});
+            if (digits < 4) break;
+        }
+        if (!isWord_) scanner_.skipSpace();
+    }
+
+private:
+    // False at the end of the text.
+    bool skipForeign(bool isInGroup) const
+    {
+        for (; scanner_.isCharacter(); scanner_.next()) {
+            if (scanner_.character() >= '+' && scanner_.character() <= 'z') return true;
+            if (!isWord_ || !scanner_.isSpace()) continue;
+            if (isInGroup) scanner_.fail(Row::exerBase64ListSpace);
+            break;
+        }
+        return false;
+    }
+
+    xml::Scanner& scanner_;
+    const bool isWord_;
+};
+
+void readOctets(ValueFrame& frame, void (*read)(ValueFrame&, Collected&))
+{
+    if (takesDefault(frame)) return;
+    Decoder& decoder = frame.decoder;
+    Collected octets{decoder, decoder.text, limitOf(frame)};
+    read(frame, octets);
+    octets.requireFit(frame, octets.total());
+    placeString(decoder.builder, *frame.type.plan, frame.place, octets.octets());
+}
+
+} // namespace
+
+void readHex(ValueFrame& frame, Collected& octets)
+{
+    xml::Scanner& scanner = frame.decoder.scanner;
+    const bool allowsSpace = !frame.has(isItem) && !frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS);
+    const auto next = [&] {
+        scanner.nextAscii();
+        if (allowsSpace) scanner.skipSpace();
+    };
+    scanner.skipSpace();
+    for (std::uint8_t high; (high = hexValue(scanner.character())) != noDigit; next()) {
+        next();
+        const std::uint8_t low = hexValue(scanner.character());
+        octets.add(static_cast<std::uint8_t>(high << 4 | low));
+        if (low != noDigit) continue;
+        octets.requireFit(frame, octets.total());
+        scanner.fail(Row::misencodedValue);
+    }
+    frame.decoder.requireEndOfValue();
+}
+
+void readBase64(ValueFrame& frame, Collected& octets)
+{
+    Base64Reader{frame.decoder.scanner, frame.has(isItem)}.read(octets);
+    frame.decoder.requireEndOfValue();
+}
+
+} // namespace vyr::dex
+
+using namespace vyr::dex;
+
+void _vyr_dex_unbnd_octet(VyrExerDecFrame* frame)
+{
+    readAs(*frame, frame->type.info.is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OCTET : VYR_EXER_VARIANT_OCTET);
+}
+
+void _vyr_dex_normal_unbnd_octet(VyrExerDecFrame* frame) { readOctets(*frame, readHex); }
+void _vyr_dex_base64_unbnd_octet(VyrExerDecFrame* frame) { readOctets(*frame, readBase64); }

@@ -1,0 +1,231 @@
+// Open types, ANY and CONTAINING: values that hold another value, or its encoding.
+//
+//     <value><Point>...</Point></value>      the element of a PDU: decoded when its type is known, else kept as text
+//     <value>0A0B</value>                    an encoding under other rules, in hexadecimal digits
+//     <value>PFBvaW50Lz4=</value>            BASE64: of the PDU's XML when its type is known, else of any encoding
+//
+// A type whose decoding is deferred looks in the document as it would otherwise: its own element is what is kept.
+#include <optional>
+
+#include "coder/contents_type.hpp"
+#include "coder/decode/containing.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/open_type_target.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/call/frame.hpp"
+#include "values/copy/copier.hpp"
+#include "xml/exer/decode/kept_xml.hpp"
+#include "xml/exer/decode/text.hpp"
+
+namespace vyr::dex {
+namespace {
+
+using Octets = std::span<const std::uint8_t>;
+
+// The PDU at the pending start tag.
+void* readNestedPdu(Decoder& decoder, int pdu)
+{
+    const VyrTypeEntry& type = contentsType(decoder.world, pdu);
+    Frame part{decoder.world, VYR_FRAME_PDU};
+    part.enter(nullptr, pdu, type);
+
+    // A type may hold itself with no SEQUENCE in between that would count the levels.
+    std::optional<NestedStructure> nested;
+    if (kindInfo(type).family == Family::openType || kindInfo(type).family == Family::containing) nested.emplace(decoder.world);
+    return decoder.readPdu(pdu, type);
+}
+
+// The octets stay until the next text is read.
+Octets keepElement(Decoder& decoder)
+{
+    xml::Tag& tag = decoder.scanner.tag();
+    const std::string_view text = elementText(decoder, tag);
+    decoder.close(tag);
+    decoder.scanner.next();
+    return asOctets(text);
+}
+
+// ---- Open types and ANY ----
+
+Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
+{
+    if (frame.has(atStartTag)) return asOctets(elementText(frame.decoder, *frame.tag));
+    if (frame.decoder.scanner.isStartTag()) return keepElement(frame.decoder);
+    Collected octets{frame.decoder, room};
+    isBase64 ? readBase64(frame, octets) : readHex(frame, octets);
+    if (octets.isCut()) frame.decoder.scanner.fail(Row::sizeOfString, octets.total());
+    return octets.octets();
+}
+
+void* readBase64Pdu(ValueFrame& frame, int pdu)
+{
+    xml::Scanner& scanner = frame.decoder.scanner;
+    const InputPosition position = scanner.lastPosition();
+    Scratch room{frame.decoder.world};
+    const Octets xml = readEncoding(frame, true, room);
+    const xml::PushedText text{
+        scanner, {{reinterpret_cast<const char*>(xml.data()), xml.size()}, position}, xml::Syntax::content};
+    scanner.nextNonSpace();
+    return readNestedPdu(frame.decoder, pdu);
+}
+
+void readOpenType(ValueFrame& frame, bool isBase64)
+{
+    Decoder& decoder = frame.decoder;
+    xml::Scanner& scanner = decoder.scanner;
+    const VyrTypeEntry& type = frame.type.entry();
+    const bool isFree = type.kind == VYR_KIND_OPEN_TYPE;
+    const auto kept = [&] {
+        const Octets encoding = readEncoding(frame, isBase64, decoder.text);
+        const std::uint32_t refusing = STRICT_ENCODING_DECODING_RULES | (isFree ? AUTOMATIC_ENCDEC : 0);
+        if (encoding.empty() && decoder.world.decFlags & refusing) scanner.fail(isFree ? Row::emptyOpenType : Row::emptyAny);
+        return encoding;
+    };
+    if (frame.type.plan->family != Family::openType) return placeString(decoder.builder, *frame.type.plan, frame.place, kept());
+
+    const OpenTypeTarget target{decoder.builder, type, frame.place};
+    if (const int pdu = isFree && (isBase64 || scanner.isTag()) ? target.findContents() : 0) {
+        const bool isElement = scanner.isTag();
+        target.setDecoded(isElement ? readNestedPdu(decoder, pdu) : readBase64Pdu(frame, pdu));
+        target.setPdu(pdu);
+        if (isElement) scanner.next();
+        return;
+    }
+    const Octets encoding = kept();
+    target.setEncoding(decoder.builder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));
+    if (!isFree) target.setPdu(type.index);
+}
+
+// ---- CONTAINING ----
+
+// Hands the scanner's input to the kit. Whatever fails meanwhile, the scanner gets it back: this may be an attempt.
+struct LentInput
+{
+    template <class Use>
+    void lend(Use&& use) const
+    {
+        int code = 0;
+        scanner.lendInput([&](Input& input) {
+            input.lend([&](void** handle, std::uint32_t* size, std::uint32_t* position) {
+                unsigned char* block = nullptr;
+                code = attempt([&] { block = use(handle, size, position); });
+                return block;
+            });
+        });
+        if (code != 0) unwind(code);
+    }
+
+    xml::Scanner& scanner;
+};
+
+class ContainingReader
+{
+public:
+    explicit ContainingReader(ValueFrame& frame)
+        : frame_{frame},
+          decoder_{frame.decoder},
+          scanner_{decoder_.scanner},
+          parts_{containedParts(*decoder_.world.walkTable, frame.type.entry())},
+          string_{*frame.type.firstComponent->type}
+    {
+    }
+
+    void read()
+    {
+        const bool decodes = parts_.decoded && !(decoder_.world.apiFlags & VYR_API_KEEP_CONTAINED);
+        const void* const byDefault = isContentEmpty(scanner_) ? frame_.type.info.extra().defaultForEmpty : nullptr;
+        if (parts_.rules == -1) {
+            scanner_.skipSpace();
+            if (decodes && scanner_.isTag()) return readElement();
+            if (scanner_.isStartTag()) return keepElement();
+        }
+        const auto* const value = static_cast<const std::uint8_t*>(byDefault);
+        if (decodes && value && loadPointer(value + parts_.decoded->offset)) return copyDecoded(value);
+        readString(value);
+    }
+
+private:
+    // The XML of the contents stands where the string's bits or octets would, so its size constraint is about that.
+    std::uint64_t checkedLength(std::uint64_t octets) const
+    {
+        const std::uint64_t length = string_.plan->unit == Unit::bit ? 8 * octets : octets;
+        if (length > limitOf(decoder_, *string_.plan, nullptr)) scanner_.fail(Row::sizeExceeded, length);
+        return length;
+    }
+
+    void readElement() const
+    {
+        const Target target{decoder_.builder, *frame_.type.plan, frame_.place};
+        const xml::Tag& tag = scanner_.tag();
+        const std::optional<std::uint64_t> start = tag.isInDocument ? std::optional{tag.offset} : std::nullopt;
+        store<void*>(target.at() + parts_.decoded->offset, readNestedPdu(decoder_, parts_.pdu));
+        if (start && scanner_.lastTagEnd() > *start) checkedLength(scanner_.lastTagEnd() - *start);
+        scanner_.next();
+    }
+
+    void keepElement() const
+    {
+        const Target target{decoder_.builder, *frame_.type.plan, frame_.place};
+        const Octets text = dex::keepElement(decoder_);
+        placeString(decoder_.builder, *string_.plan, target.at() + parts_.encoded->offset, checkedLength(text.size()),
+                    [text](std::uint8_t* data) { std::ranges::copy(text, data); });
+    }
+
+    void copyDecoded(const std::uint8_t* byDefault) const
+    {
+        const Target target{decoder_.builder, *frame_.type.plan, frame_.place};
+        const std::uint8_t* const contents = loadPointer(byDefault + parts_.decoded->offset);
+        store<void*>(target.at() + parts_.decoded->offset,
+                     Copier{decoder_.world}.copyAt(contentsType(decoder_.world, parts_.pdu), contents, false));
+    }
+
+    void readString(const std::uint8_t* byDefault) const
+    {
+        const TypePlan& string = *string_.plan;
+        const auto read = [&](const VyrTypeEntry&, std::uint8_t* place) {
+            // Any default is copied through the builder, which may want it in the memory of the call.
+            const auto* source = byDefault ? byDefault + parts_.encoded->offset : nullptr;
+            if (!source && isContentEmpty(scanner_))
+                source = static_cast<const std::uint8_t*>(string_.info.extra().defaultForEmpty);
+            if (!source) return ValueFrame{decoder_, string_, place, frame_.tag, frame_.flags & isItem}.read();
+            const std::uint64_t length = loadUnsigned(source, string.lengthWidth);
+            placeString(decoder_.builder, string, place, length, [&](std::uint8_t* data) {
+                std::copy_n(loadPointer(source + string.dataOffset), octetsOf(string.unit, length), data);
+            });
+        };
+        const InputPosition position = scanner_.lastPosition();
+        LentInput input{scanner_};
+        readContaining(decoder_.builder, input, frame_.type.entry(), frame_.place, read, {position.line, position.column});
+    }
+
+    ValueFrame& frame_;
+    Decoder& decoder_;
+    xml::Scanner& scanner_;
+    const ContainedParts parts_;
+    const Type& string_;
+};
+
+} // namespace
+} // namespace vyr::dex
+
+using namespace vyr;
+using namespace vyr::dex;
+
+void _vyr_dex_opentype(VyrExerDecFrame* frame)
+{
+    xml::Scanner& scanner = frame->decoder.scanner;
+    scanner.skipSpace();
+    if (frame->type.info.is(VYR_EXER_BASE64) && !scanner.isTag()) return readAs(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
+    readOpenType(*frame, false);
+}
+
+void _vyr_dex_normal_opentype(VyrExerDecFrame* frame)
+{
+    if (frame->type.plan->family == Family::containing) return ContainingReader{*frame}.read();
+    frame->decoder.scanner.skipSpace();
+    readOpenType(*frame, false);
+}
+
+void _vyr_dex_base64_opentype(VyrExerDecFrame* frame) { readOpenType(*frame, true); }
+
+void _vyr_dex_containing(VyrExerDecFrame* frame) { ContainingReader{*frame}.read(); }

@@ -1,0 +1,49 @@
+// One component, alternative or item among the child elements, at its first start tag.
+//
+//     readPart(frame, type, place);       may be an attempt
+//     passPart(frame, type);              on to the next item, and over the embedded text
+#pragma once
+
+#include "coder/decode/relations.hpp"
+#include "xml/exer/decode/collected_list.hpp"
+#include "xml/exer/decode/decoder.hpp"
+
+namespace vyr::dex {
+
+inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* place)
+{
+    if (type.hasElement) return whole.decoder.readElement(type, place);
+    ValueFrame{whole.decoder, type, place, whole.tag, 0, whole.embedded}.read();
+}
+
+// The elements of an UNTAGGED constructed value are children of the same element, so it has read the texts behind them itself.
+inline void passPart(const ValueFrame& whole, const Type& type)
+{
+    if (type.hasElement) whole.decoder.scanner.next();
+    if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
+}
+
+// Hides the pending item, for an UNTAGGED value that no element has begun.
+class EmptyContent
+{
+public:
+    explicit EmptyContent(xml::Scanner& scanner)
+    {
+        if (scanner.isNothing()) return; // the scanner has few levels for texts, and UNTAGGED values nest deeper
+        text_.emplace(scanner, xml::Text{"", scanner.position()}, xml::Syntax::characters);
+        scanner.clear();
+    }
+
+private:
+    std::optional<xml::PushedText> text_;
+};
+
+// For component relations. place: in the builder's innermost block.
+inline void noteReferenced(Decoder& decoder, const ComponentPlan& component, const std::uint8_t* place)
+{
+    if (!component.isReferenced) return;
+    const Place noted = decoder.builder.placeOf(place);
+    noteComponent(decoder.world, *component.field, *component.type->entry, noted.block, noted.offset);
+}
+
+} // namespace vyr::dex

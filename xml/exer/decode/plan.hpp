@@ -1,0 +1,79 @@
+// The E-XER decoder's part of the plan: each type with its routine, its encoding instructions and the names that it goes by.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "core/table/plan.hpp"
+#include "vyr/exer_decoder.h"
+#include "xml/exer/type_info.hpp"
+
+namespace vyr::dex {
+
+using exer::Info;
+using exer::none;
+using Routine = void (*)(VyrExerDecFrame*);
+
+struct Component;
+
+struct Type
+{
+    const VyrTypeEntry& entry() const { return *plan->entry; }
+    std::span<const Component> components() const;
+
+    // Whether a child element may belong to the component: it is no attribute, and no list that the decoder fills itself.
+    bool takesElements(std::size_t index) const;
+
+    Routine read;
+    const TypePlan* plan;
+    Info info;
+    const char* namespaceName; // of its element or attribute, at the address that the scanner delivers
+    const Component* firstComponent;
+    const Component* holder;     // of unknown extensions; nullptr: they are dropped
+    const Type* element;         // of a list
+    std::string_view itemName;   // of a list: what the elements of its items are called
+    std::uint16_t embeddedIndex; // the components of EMBED-VALUES and USE-ORDER, or none
+    std::uint16_t orderIndex;
+
+    bool hasElement;    // it is not UNTAGGED
+    bool readsStartTag; // its routine wants the scanner still at the start tag, where the element's own namespaces are in force
+    bool isConstructed; // SET, SEQUENCE, CHOICE or a list
+    bool hasDefaultForEmpty;
+};
+
+struct Component
+{
+    const ComponentPlan* plan;
+    const Type* type;
+    std::string_view name; // of its element or attribute
+    bool isElement;        // no attribute, not removed, and not the holder
+    bool isNamed;          // the name alone tells its element: it is neither UNTAGGED nor ANY-ELEMENT
+    bool isRequired;       // in a SEQUENCE, no element of a later component can come before its own
+};
+
+inline std::span<const Component> Type::components() const { return {firstComponent, plan->componentCount}; }
+
+inline bool Type::takesElements(std::size_t index) const
+{
+    return firstComponent[index].isElement && index != embeddedIndex && index != orderIndex;
+}
+
+struct Types
+{
+    // A value that stands alone has its record of the E-XER table at its PDU number, not at its type index.
+    const Type& ofPdu(int pdu, const TypePlan& plan) const
+    {
+        const auto number = static_cast<std::size_t>(pdu);
+        return plan.index == number ? byIndex[number] : byPdu[number];
+    }
+
+    std::span<const Type> byIndex;
+    std::span<const Type> byPdu;
+    const char* controlNamespace;           // of the attributes nil and type
+    const char* controlCharactersNamespace; // of <bel/> and its kin, where they are qualified
+};
+
+const Types& typesOf(VyrGlobal& world);
+
+} // namespace vyr::dex

@@ -1,0 +1,185 @@
+// REAL, held as a number, as decimal text or as either: 1.5E3, <PLUS-INFINITY/>, and with MODIFIED-ENCODINGS also INF and +.5.
+#include <charconv>
+#include <cmath>
+
+#include "core/primitives/digits.hpp"
+#include "core/primitives/integers.hpp"
+#include "values/real/decimal.hpp"
+#include "values/real/special.hpp"
+#include "xml/exer/decode/text.hpp"
+
+namespace vyr::dex {
+namespace {
+
+enum class RealForm : std::uint8_t
+{
+    basic,
+    modified, // X.693 26
+    decimal   // X.693 22
+};
+
+struct RealText
+{
+    VyrRealSpecial special = VYR_REAL_ORDINARY; // an infinity or NOT-A-NUMBER
+    std::string_view text;                      // of a number, as it was written
+    bool isElement = false;
+    bool hasWholeDigits = false;
+    bool hasExponent = false;
+    bool hasPaddedExponent = false;
+    bool isZero = false;
+};
+
+// ---- Reading ----
+
+RealText readSpecialElement(const ValueFrame& frame)
+{
+    const std::string_view name = frame.decoder.scanner.tag().name.text;
+    for (const VyrRealSpecial special : {VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY, VYR_REAL_NOT_A_NUMBER}) {
+        if (name != specialNotation(special)) continue;
+        frame.decoder.passEmptyElement();
+        return {.special = special, .isElement = true};
+    }
+    frame.decoder.refuse(frame.type);
+}
+
+std::optional<RealText> parse(std::string_view text)
+{
+    if (text == "INF") return RealText{VYR_REAL_PLUS_INFINITY};
+    if (text == "-INF") return RealText{VYR_REAL_MINUS_INFINITY};
+    if (text == "NaN") return RealText{VYR_REAL_NOT_A_NUMBER};
+
+    std::string_view rest = text;
+    const auto take = [&](std::string_view oneOf) {
+        const bool isThere = !rest.empty() && oneOf.find(rest[0]) != oneOf.npos;
+        rest.remove_prefix(isThere);
+        return isThere;
+    };
+    const auto digits = [&] {
+        const std::string_view taken = leadingDigits(rest);
+        rest.remove_prefix(taken.size());
+        return taken;
+    };
+    take("+-");
+    const std::string_view whole = digits();
+    const std::string_view fraction = take(".") ? digits() : std::string_view{};
+    if (whole.empty() && fraction.empty()) return std::nullopt;
+
+    RealText real{.text = text, .hasWholeDigits = !whole.empty(), .hasExponent = take("eE")};
+    real.isZero = whole.find_first_not_of('0') == whole.npos && fraction.find_first_not_of('0') == fraction.npos;
+    if (real.hasExponent) {
+        take("+-");
+        const std::string_view exponent = digits();
+        if (exponent.empty()) return std::nullopt;
+        real.hasPaddedExponent = exponent.size() > 1 && exponent[0] == '0';
+    }
+    return rest.empty() ? std::optional{real} : std::nullopt;
+}
+
+RealText readNumber(const ValueFrame& frame)
+{
+    constexpr std::size_t longest = 255;
+    Decoder& decoder = frame.decoder;
+    const std::string_view text = readAsciiWord(decoder, longest + 1);
+    const std::optional<RealText> real = text.size() <= longest ? parse(text) : std::nullopt;
+    if (!real) decoder.refuse(frame.type);
+    decoder.requireEndOfValue();
+    return *real;
+}
+
+RealText readReal(const ValueFrame& frame, RealForm form)
+{
+    xml::Scanner& scanner = frame.decoder.scanner;
+    scanner.skipSpace();
+    RealText real = scanner.isStartTag() ? readSpecialElement(frame) : readNumber(frame);
+    const bool isSpecial = real.special != VYR_REAL_ORDINARY;
+    switch (form) {
+        case RealForm::basic:
+            if (!isSpecial && !real.hasWholeDigits) frame.decoder.refuse(frame.type);
+            if (isSpecial && !real.isElement) scanner.fail(Row::exerSpecialValueForbidden);
+            if (real.text.starts_with('+')) scanner.fail(Row::exerPlusSignForbidden);
+            if (real.hasPaddedExponent) scanner.fail(Row::exerExponentLeadingZeros);
+            break;
+        case RealForm::modified:
+            if (real.isElement) scanner.fail(Row::exerEmptyRealForbidden);
+            break;
+        case RealForm::decimal:
+            if (real.hasExponent) scanner.fail(Row::exerExponentForbidden);
+            if (isSpecial) scanner.fail(Row::exerDecimalSpecialValue);
+            if (real.isZero && real.text.starts_with('-')) real.text.remove_prefix(1);
+            break;
+    }
+    return real;
+}
+
+// ---- Storing ----
+
+double numberFor(const ValueFrame& frame, const RealText& real, int width)
+{
+    if (real.special != VYR_REAL_ORDINARY) return numberOf(real.special);
+    const std::string_view text = real.text.substr(real.text.starts_with('+'));
+    const double magnitude = std::fabs(toDouble(DecimalText{text}.number));
+    if (magnitude > plusInfinity(width)) frame.decoder.scanner.fail(Row::realTooLarge);
+
+    // Rounded twice, a float may miss the nearest one.
+    float narrow;
+    if (width == sizeof(float) && std::from_chars(text.data(), text.data() + text.size(), narrow).ec == std::errc{})
+        return narrow;
+    return text.starts_with('-') ? -magnitude : magnitude;
+}
+
+std::string_view textFor(const RealText& real)
+{
+    return real.special == VYR_REAL_ORDINARY ? real.text : specialText(real.special);
+}
+
+void readAsNumber(ValueFrame& frame, RealForm form)
+{
+    const TypePlan& type = *frame.type.plan;
+    const Target target{frame.decoder.builder, type, frame.place};
+    storeReal(frame.decoder.world, target.at(), type.lengthWidth, numberFor(frame, readReal(frame, form), type.lengthWidth));
+}
+
+void readAsText(ValueFrame& frame, RealForm form)
+{
+    placeText(frame.decoder, *frame.type.plan, frame.place, textFor(readReal(frame, form)));
+}
+
+bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }
+
+} // namespace
+} // namespace vyr::dex
+
+using namespace vyr;
+using namespace vyr::dex;
+
+void _vyr_dex_real(VyrExerDecFrame* frame)
+{
+    if (!takesDefault(*frame)) readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
+}
+
+void _vyr_dex_normal_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealForm::basic); }
+void _vyr_dex_modified_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealForm::modified); }
+
+void _vyr_dex_char_real(VyrExerDecFrame* frame)
+{
+    if (takesDefault(*frame)) return;
+    if (frame->type.info.is(VYR_EXER_DECIMAL)) return readAs(*frame, VYR_EXER_VARIANT_DECIMAL_CHAR_REAL);
+    readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_CHAR_REAL : VYR_EXER_VARIANT_CHAR_REAL);
+}
+
+void _vyr_dex_normal_char_real(VyrExerDecFrame* frame) { readAsText(*frame, RealForm::basic); }
+void _vyr_dex_modified_char_real(VyrExerDecFrame* frame) { readAsText(*frame, RealForm::modified); }
+void _vyr_dex_decimal_char_real(VyrExerDecFrame* frame) { readAsText(*frame, RealForm::decimal); }
+
+// Only "0" becomes a number, which the zeroed place holds already.
+void _vyr_dex_mixed_real(VyrExerDecFrame* frame)
+{
+    if (takesDefault(*frame)) return;
+    ValueBuilder& builder = frame->decoder.builder;
+    const TypePlan& type = *frame->type.plan;
+    const Target target{builder, type, frame->place};
+    const std::string_view text = textFor(readReal(*frame, isModified(*frame) ? RealForm::modified : RealForm::basic));
+    if (text == "0") return;
+    store<void*>(target.at() + type.dataOffset, builder.copyOf(asOctets(text), 1));
+    storeUnsigned(builder.world, target.at(), type.lengthWidth, 1);
+}

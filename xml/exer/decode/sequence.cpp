@@ -1,0 +1,140 @@
+// SEQUENCE: the elements of the components come in their order (X.680 25.20).
+#include "xml/exer/decode/match.hpp"
+#include "xml/exer/decode/structure.hpp"
+
+namespace vyr::dex {
+namespace {
+
+class SequenceReader : Structure
+{
+public:
+    explicit SequenceReader(ValueFrame& frame) : Structure{frame}, insertionPoint_{components_.size()}
+    {
+        const VyrExerSequenceInfo* const info = type_.info.sequenceInfo();
+        if (!info || !info->positions) return;
+        const VyrExerPosition& first = info->positions[0];
+        if (first.insertionPoint != none) insertionPoint_ = std::min<std::size_t>(first.insertionPoint, components_.size());
+        if (!(first.flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
+    }
+
+    void read()
+    {
+        if (begin())
+            readChildren();
+        else
+            next_ = components_.size();
+        if (ownsContent() && !frame_.has(isGuessed)) readToEndTag();
+        finish();
+    }
+
+private:
+    void readChildren()
+    {
+        for (;;) {
+            while (next_ < components_.size() && isSeen(next_)) ++next_;
+            if (next_ == components_.size() || !isAtChild()) return;
+            std::size_t index = find(scanner_.tag().name);
+            if (index == none) [[unlikely]] {
+                if (!passStranger()) return;
+                continue;
+            }
+            if (positions_ && positions_[next_].flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
+                index = readCandidates(index);
+            else
+                readComponent(index);
+            next_ = index + 1;
+        }
+    }
+
+    std::size_t find(const xml::Name& name)
+    {
+        if (!positions_ || !positions_[next_].names) return search(next_, name);
+        const Component& expected = components_[next_];
+        if (expected.isNamed && type_.takesElements(next_) && beginsWith(decoder_, expected, name)) return next_;
+
+        const std::size_t index = lookUp(*positions_[next_].names, name);
+        if (index >= components_.size() || components_[index].plan->holdsUnknown) return none;
+        if (isSeen(index)) refuse(Row::fieldRepeated, index);
+        return index;
+    }
+
+    std::size_t search(std::size_t first, const xml::Name& name) const
+    {
+        for (std::size_t index = first; index < components_.size(); ++index) {
+            if (!isOpen(index)) continue;
+            if (beginsWith(decoder_, components_[index], name)) return index;
+            if (components_[index].isRequired) break;
+        }
+        return none;
+    }
+
+    // The last candidate is no attempt: what is wrong with it is reported.
+    [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
+    {
+        while (!components_[index].isRequired) {
+            const std::size_t other = search(index + 1, scanner_.tag().name);
+            if (other == none) break;
+            if (tryComponent(index)) return index;
+            index = other;
+        }
+        readComponent(index);
+        return index;
+    }
+
+    // An element of no component. False: it ends the components, and may be the enclosing value's.
+    [[gnu::noinline]] bool passStranger()
+    {
+        if (skipsUnknown()) {
+            if (!type_.plan->isExtensible && !type_.hasElement && lacksNothing()) return false;
+            skipChild();
+            return true;
+        }
+        if (!type_.plan->isExtensible) return false;
+
+        if (next_ > insertionPoint_) refuseChild();
+        for (; next_ < insertionPoint_; ++next_) {
+            if (!isMissing(next_)) continue;
+            if (!components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY)) refuseChild();
+            readFromNothing(next_);
+        }
+        passUnknown();
+        if (type_.holder) next_ = type_.holder->plan->number - 1;
+        return true;
+    }
+
+    void readToEndTag()
+    {
+        if (!isAtChild()) {
+            if (scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
+            return;
+        }
+        if (!skipsUnknown()) {
+            if (!type_.plan->isExtensible || next_ != insertionPoint_) refuseChild();
+            hasUnknown_ = true;
+        }
+        skipChildren();
+        if (scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
+    }
+
+    const VyrExerPosition* positions_ = nullptr;
+    std::size_t insertionPoint_; // the component before which newer versions put theirs
+    std::size_t next_ = 0;
+};
+
+} // namespace
+
+void readSequence(ValueFrame& frame) { SequenceReader{frame}.read(); }
+
+} // namespace vyr::dex
+
+using namespace vyr::dex;
+
+// The table's record of a type is laid out for the order that the type has, whichever of the two routines was linked for it.
+static void readInOrderOfType(VyrExerDecFrame& frame)
+{
+    const bool isInAnyOrder = frame.type.entry().kind == VYR_KIND_SET || frame.order || frame.type.orderIndex != none;
+    isInAnyOrder ? readSet(frame) : readSequence(frame);
+}
+
+void _vyr_dex_normal_seq(VyrExerDecFrame* frame) { readInOrderOfType(*frame); }
+void _vyr_dex_set(VyrExerDecFrame* frame) { readInOrderOfType(*frame); }

@@ -1,0 +1,109 @@
+// SET, and SEQUENCE with USE-ORDER (X.693 35): the elements of the components come in any order.
+#include "xml/exer/decode/match.hpp"
+#include "xml/exer/decode/structure.hpp"
+
+namespace vyr::dex {
+namespace {
+
+class SetReader : Structure
+{
+public:
+    explicit SetReader(ValueFrame& frame) : Structure{frame}, info_{type_.info.setInfo()} {}
+
+    void read()
+    {
+        if (begin()) readChildren();
+        if (ownsContent() && skipsUnknown()) {
+            if (!isAtChild() && scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
+            skipChildren();
+        }
+        finish();
+    }
+
+private:
+    // Once all components are there, an element that follows is not this value's, unless it can be an extension.
+    void readChildren()
+    {
+        std::size_t remaining = type_.plan->isExtensible && ownsContent();
+        for (std::size_t index = 0; index < components_.size(); ++index) remaining += !isSeen(index);
+
+        while (remaining != 0 && isAtChild()) {
+            std::size_t index = find(scanner_.tag().name);
+            if (index == none) [[unlikely]] {
+                if (!passStranger()) return;
+                continue;
+            }
+            if (isSeen(index)) [[unlikely]] {
+                if (!type_.hasElement) return;
+                refuse(Row::fieldRepeated, index);
+            }
+            if (info_ && info_->flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
+                index = readCandidates(index);
+            else
+                readComponent(index);
+            next_ = index + 1 == components_.size() ? 0 : index + 1;
+            --remaining;
+        }
+    }
+
+    // A component that has come already is found only when no other will do.
+    std::size_t find(const xml::Name& name) const
+    {
+        if (info_ && info_->names) {
+            const std::size_t index = lookUp(*info_->names, name);
+            const bool isChild =
+                index < components_.size() && (type_.takesElements(index) || components_[index].plan->isRemoved);
+            return isChild ? index : none;
+        }
+        const std::size_t index = search(0, name, false);
+        return index != none ? index : search(0, name, true);
+    }
+
+    // Goes round from the component behind the last one read, and leaves out the first steps.
+    std::size_t search(std::size_t steps, const xml::Name& name, bool amongSeen) const
+    {
+        for (; steps < components_.size(); ++steps) {
+            const std::size_t index = next_ + steps - (next_ + steps < components_.size() ? 0 : components_.size());
+            if (isSeen(index) == amongSeen && type_.takesElements(index) && beginsWith(decoder_, components_[index], name))
+                return index;
+        }
+        return none;
+    }
+
+    // The last candidate is no attempt: what is wrong with it is reported.
+    [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
+    {
+        for (;;) {
+            const std::size_t steps = (index + components_.size() - next_) % components_.size();
+            const std::size_t other = search(steps + 1, scanner_.tag().name, false);
+            if (other == none) break;
+            if (tryComponent(index)) return index;
+            index = other;
+        }
+        readComponent(index);
+        return index;
+    }
+
+    // An element of no component. False: it is the enclosing value's.
+    [[gnu::noinline]] bool passStranger()
+    {
+        if (type_.plan->isExtensible) {
+            passUnknown();
+            return true;
+        }
+        if (!type_.hasElement && (!skipsUnknown() || lacksNothing())) return false;
+        if (frame_.has(isGuessed) && !skipsUnknown()) return false;
+        if (!skipsUnknown()) refuseChild();
+        skipChild();
+        return true;
+    }
+
+    const VyrExerSetInfo* const info_;
+    std::size_t next_ = 0;
+};
+
+} // namespace
+
+void readSet(ValueFrame& frame) { SetReader{frame}.read(); }
+
+} // namespace vyr::dex

@@ -1,0 +1,245 @@
+#include "xml/exer/decode/structure.hpp"
+
+#include "core/model/defaults.hpp"
+#include "xml/exer/decode/attempt.hpp"
+#include "xml/exer/decode/kept_xml.hpp"
+
+namespace vyr::dex {
+
+Structure::Structure(ValueFrame& frame)
+    : frame_{frame},
+      decoder_{frame.decoder},
+      scanner_{decoder_.scanner},
+      type_{frame.type},
+      components_{type_.components()},
+      nested_{decoder_.world, type_.entry().kind},
+      target_{decoder_.builder, *type_.plan, frame.place},
+      value_{target_.at()},
+      scope_{decoder_.world, type_.entry()},
+      part_{decoder_.world, VYR_FRAME_FIELD},
+      manySeen_{decoder_.world},
+      seen_{components_.size() <= fewSeen_.size() ? fewSeen_.data() : manySeen_.extend(components_.size())}
+{
+}
+
+// ---- Before the child elements ----
+
+bool Structure::begin()
+{
+    if (type_.hasElement && frame_.tag && (!frame_.tag->attributes.empty() || type_.info.has(VYR_EXER_HAS_ANY_ATTRIBUTES)))
+        readAttributes(*frame_.tag);
+    enterContent(frame_);
+    if (type_.embeddedIndex != none || type_.orderIndex != none) beginLists();
+
+    const std::size_t content = type_.info.contentIndex();
+    if (isNil_) {
+        if (!isContentEmpty(scanner_)) scanner_.fail(Row::xmlEndTagExpected);
+        return false;
+    }
+    const bool isDefault = type_.hasDefaultForEmpty && takeDefault(content);
+    if (embedded_ && !isDefault) {
+        part_.enter(*embedded_->component.plan);
+        embedded_->addText();
+    }
+    if (content == none) return true;
+
+    // Without USE-NIL, an empty-element tag leaves an OPTIONAL content absent.
+    if (!isSeen(content) && (type_.info.is(VYR_EXER_USE_NIL) || !scanner_.isNothing())) readContent(content);
+    return false;
+}
+
+void Structure::beginLists()
+{
+    if (type_.embeddedIndex != none) {
+        frame_.embedded = &embedded_.emplace(decoder_, components_[type_.embeddedIndex]);
+        seen_[type_.embeddedIndex] = 1;
+    }
+    if (type_.orderIndex != none) {
+        // With USE-NIL it is the components of the content that are ordered (X.693 35.2).
+        const std::uint32_t first = type_.info.is(VYR_EXER_USE_NIL) ? 0 : type_.orderIndex + 1u;
+        orderList_.emplace(decoder_, components_[type_.orderIndex]);
+        frame_.order = &order_.emplace(Order{*orderList_, type_.info.orderValues(), first});
+        seen_[type_.orderIndex] = 1;
+    }
+}
+
+// The default of a SEQUENCE is a value of its content, or its only embedded text (X.693 23.2).
+bool Structure::takeDefault(std::size_t content)
+{
+    if (!isContentEmpty(scanner_) || components_.empty()) return false;
+    const void* const value = type_.info.extra().defaultForEmpty;
+    if (embedded_) {
+        copyDefault(decoder_, embedded_->elementType(), embedded_->add(), value);
+        return true;
+    }
+    const std::size_t index = content == none ? 0 : content;
+    if (isSeen(index)) return false;
+    const Component& component = enter(index);
+    copyDefault(decoder_, *component.type, value_ + component.plan->offset, value);
+    complete(index);
+    return true;
+}
+
+void Structure::readContent(std::size_t index)
+{
+    const Component& component = enter(index);
+    ValueFrame{decoder_,        *component.type, value_ + component.plan->offset, frame_.tag, isSharedText,
+               frame_.embedded, frame_.order}
+        .read();
+    complete(index);
+}
+
+// ---- Child elements ----
+
+bool Structure::tryComponent(std::size_t index)
+{
+    const Component& component = enter(index);
+    const Type& type = *component.type;
+    std::uint8_t* const place = value_ + component.plan->offset;
+    const bool fits = Attempt{decoder_, type, place, frame_.embedded}.succeeds([&] {
+        readPart(frame_, type, place);
+        if (type.info.has(VYR_EXER_CHECKED)) checkCandidate(decoder_, type, place);
+    });
+    if (fits) completeChild(index);
+    return fits;
+}
+
+void Structure::keepUnknown(std::string_view text)
+{
+    const ComponentPlan& holder = *type_.holder->plan;
+    if (!kept_) kept_.emplace(decoder_.builder, *holder.type->entry, value_ + holder.offset);
+    kept_->add(decoder_.builder.copyOf(asOctets(text)), static_cast<std::uint32_t>(text.size()));
+}
+
+void Structure::passUnknown()
+{
+    if (skipsUnknown()) return skipChild();
+    hasUnknown_ = true;
+    if (!type_.holder) return skipChild();
+
+    const ComponentPlan& holder = *type_.holder->plan;
+    part_.enter(holder);
+    xml::Tag& tag = scanner_.tag();
+    keepUnknown(elementText(decoder_, tag));
+    decoder_.close(tag);
+    part_.name(holder.field, -std::int64_t{holder.number});
+    scanner_.next();
+    if (frame_.embedded) frame_.embedded->addText();
+}
+
+// The text behind it goes too, so that embedded texts and elements still alternate.
+void Structure::skipChild()
+{
+    decoder_.skipElement();
+    decoder_.skipText();
+}
+
+void Structure::skipChildren()
+{
+    while (scanner_.isStartTag()) skipChild();
+}
+
+void Structure::refuseChild()
+{
+    const xml::Name& name = scanner_.tag().name;
+    for (std::size_t index = 0; index < components_.size(); ++index) {
+        const Component& component = components_[index];
+        if (isSeen(index) && type_.takesElements(index) && component.isNamed &&
+            name.is(component.type->namespaceName, component.name))
+            refuse(Row::fieldRepeated, index);
+    }
+    scanner_.fail(Row::xmlComponentUnknown, name);
+}
+
+void Structure::refuse(Row row, std::size_t index)
+{
+    const ComponentPlan& component = *components_[index].plan;
+    const OutsideParts outside{part_};
+    part_.name(component.field, component.number);
+    scanner_.fail(row, component.number);
+}
+
+// ---- What did not come ----
+
+bool Structure::isMissing(std::size_t index) const
+{
+    const ComponentPlan& component = *components_[index].plan;
+    return !isSeen(index) && !component.isOptional && !component.isRemoved && !component.holdsUnknown;
+}
+
+bool Structure::lacksNothing() const
+{
+    for (std::size_t index = 0; index < components_.size(); ++index)
+        if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
+    return true;
+}
+
+void Structure::readFromNothing(std::size_t index)
+{
+    const Component& component = enter(index);
+    const EmptyContent nothing{scanner_};
+    ValueFrame{decoder_, *component.type, value_ + component.plan->offset, frame_.tag}.read();
+    complete(index);
+}
+
+void Structure::require(std::size_t index, Row row)
+{
+    if (components_[index].type->hasElement) refuse(row, index);
+    readFromNothing(index);
+}
+
+// A sender that knows an extension addition knows those before it, and the others of its group.
+void Structure::requireComponents()
+{
+    std::size_t known = hasUnknown_ ? components_.size() : 0;
+    bool lacksAddition = false;
+    for (std::size_t index = 0; index < components_.size(); ++index) {
+        const ComponentPlan& component = *components_[index].plan;
+        if (isSeen(index)) {
+            if (component.isAddition) known = std::max(known, index + 1);
+        } else if (component.hasDefault) {
+            if (type_.info.has(VYR_EXER_FILL_DEFAULTS)) setDefault(decoder_.world, component, value_);
+        } else if (isMissing(index)) {
+            component.isAddition ? void(lacksAddition = true) : require(index, Row::fieldOmitted);
+        }
+    }
+    if (!lacksAddition || known == 0) return;
+
+    const auto marksOf = [&](std::size_t index) {
+        return components_[index].plan->field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
+    };
+    while (known < components_.size() && marksOf(known) & VYR_FIELD_GROUP && marksOf(known) == marksOf(known - 1)) ++known;
+    for (std::size_t index = 0; index < known; ++index)
+        if (isMissing(index))
+            require(index, marksOf(index) & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
+}
+
+void Structure::completeList(CollectedList& list)
+{
+    const auto index = static_cast<std::size_t>(&list.component - components_.data());
+    list.moveTo(value_ + enter(index).plan->offset);
+    complete(index);
+}
+
+void Structure::finish()
+{
+    if (embedded_) completeList(*embedded_);
+    if (orderList_) completeList(*orderList_);
+    if (kept_) {
+        kept_->finish();
+        type_.holder->plan->markPresent(value_);
+    }
+    requireComponents();
+}
+
+} // namespace vyr::dex
+
+using namespace vyr;
+using namespace vyr::dex;
+
+void _vyr_dex_seq(VyrExerDecFrame* frame)
+{
+    const Type& type = frame->type;
+    if (type.info.is(VYR_EXER_USE_QNAME)) return readAs(*frame, VYR_EXER_VARIANT_QNAME);
+    readAs(*frame, frame->order || type.orderIndex != none ? VYR_EXER_VARIANT_ORDERED_SEQUENCE : VYR_EXER_VARIANT_SEQUENCE);
+}

@@ -1,0 +1,129 @@
+// What SEQUENCE and SET have in common: the attributes, reading one component, and what is left to do at the end.
+//
+//     if (begin()) { ... finds the component of each child element, and calls readComponent ... }
+//     finish();
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+#include "coder/decode/kept_additions.hpp"
+#include "coder/decode/nesting.hpp"
+#include "core/call/frame.hpp"
+#include "xml/exer/decode/parts.hpp"
+
+namespace vyr::dex {
+
+class Structure
+{
+protected:
+    explicit Structure(ValueFrame& frame);
+
+    // Reads the attributes, and content that is one component as a whole. True: child elements are for the caller to match.
+    bool begin();
+    void finish();
+
+    // Skips white space. False at the end of the content; text is refused.
+    bool isAtChild() const
+    {
+        scanner_.skipSpace();
+        if (scanner_.isCharacter()) scanner_.fail(Row::xmlTagExpected);
+        return scanner_.isStartTag();
+    }
+
+    // At the component's first start tag.
+    void readComponent(std::size_t index)
+    {
+        const Component& component = enter(index);
+        readPart(frame_, *component.type, value_ + component.plan->offset);
+        completeChild(index);
+    }
+    bool tryComponent(std::size_t index);
+
+    // The pending element is one of a newer version: it is kept or dropped.
+    void passUnknown();
+    void skipChild();
+    void skipChildren();
+
+    void readFromNothing(std::size_t index);
+    [[noreturn, gnu::cold]] void refuseChild();
+    [[noreturn, gnu::cold]] void refuse(Row row, std::size_t index);
+
+    bool isSeen(std::size_t index) const { return seen_[index] != 0; }
+    bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
+    bool isMissing(std::size_t index) const;
+    bool lacksNothing() const;
+    bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
+
+    // Whether all that stands up to the end tag is this value's.
+    bool ownsContent() const { return type_.hasElement && frame_.tag && !frame_.tag->isEmpty && !isNil_; }
+
+    ValueFrame& frame_;
+    Decoder& decoder_;
+    xml::Scanner& scanner_;
+    const Type& type_;
+    const std::span<const Component> components_;
+    bool hasUnknown_ = false; // the sender knows a newer version
+
+private:
+    const Component& enter(std::size_t index)
+    {
+        const Component& component = components_[index];
+        part_.enter(*component.plan);
+        if (component.plan->isRemoved) [[unlikely]]
+            scanner_.fail(Row::removedFieldValue);
+        return component;
+    }
+    void complete(std::size_t index)
+    {
+        const ComponentPlan& component = *components_[index].plan;
+        seen_[index] = 1;
+        component.markPresent(value_);
+        noteReferenced(decoder_, component, value_ + component.offset);
+        part_.name(component.field, -std::int64_t{component.number});
+    }
+    void completeChild(std::size_t index)
+    {
+        complete(index);
+        passPart(frame_, *components_[index].type);
+        if (frame_.order) frame_.order->add(decoder_, static_cast<std::uint32_t>(index));
+    }
+    void completeList(CollectedList& list);
+    void keepUnknown(std::string_view text);
+
+    void beginLists();
+    bool takeDefault(std::size_t content);
+    void readContent(std::size_t index);
+    void requireComponents();
+    void require(std::size_t index, Row row);
+
+    // attributes.cpp
+    void readAttributes(xml::Tag& tag);
+    std::size_t findAttribute(const xml::Name& name) const;
+    void readNil(xml::Attribute& attribute);
+    void readAttribute(std::size_t index, const xml::Attribute& attribute);
+    void passUnknown(xml::Attribute& attribute);
+
+    const NestedValue nested_;
+    const Target target_;
+    std::uint8_t* const value_;
+    const RelationScope scope_;
+    Frame part_;
+
+    std::array<std::uint8_t, 32> fewSeen_{};
+    Scratch manySeen_;
+    std::uint8_t* const seen_; // one octet for each component
+    bool isNil_ = false;
+
+    std::optional<CollectedList> embedded_;
+    std::optional<CollectedList> orderList_;
+    std::optional<Order> order_;
+    std::optional<KeptAdditions> kept_;
+};
+
+void readSequence(ValueFrame& frame);
+void readSet(ValueFrame& frame);
+
+} // namespace vyr::dex
