@@ -35,6 +35,14 @@ public:
 
     void clear() { size_ = 0; }
 
+    // Also gives the memory back.
+    void discard()
+    {
+        if (handle_) release();
+        handle_ = data_ = nullptr;
+        size_ = capacity_ = 0;
+    }
+
     void shorten(std::size_t size) { size_ = size; }
 
     // Makes sure that count more octets fit without a move.

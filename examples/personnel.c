@@ -28,7 +28,7 @@ static const struct
     const char *name;
     uint32_t rules;
 } encodingRules[] = {
-    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER},
+    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"UPER", VYR_PER_UNALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER},
 };
 
 static void printOctets(const VyrBuf *encoding)

@@ -113,7 +113,7 @@ static const uint16_t pduMap[] = {0};
 /* clang-format on */
 
 /* Bit numbers as in VyrWorldBlock.linkedRules. */
-static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */ | 1 << 12 /* OER */;
+static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 1 | 1 << 2 /* PER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */ | 1 << 12 /* OER */;
 
 /* OER gets a routine for each kind of the types above. */
 #define ROUTINE(name) (VyrRoutine)(name)
@@ -135,6 +135,7 @@ static void linkNeeded(VyrGlobal *world)
     vyrLinkBer(world);
     vyrLinkDer(world);
     vyrLinkCer(world);
+    vyrLinkPer(world);
     vyrLinkEOer(world, KIND_COUNT, kinds, oerEncoders);
     vyrLinkDOer(world, KIND_COUNT, kinds, oerDecoders);
 }

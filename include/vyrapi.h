@@ -38,6 +38,8 @@
 #include "vyr/oer.h"
 #include "vyr/oid.h"
 #include "vyr/open_types.h"
+#include "vyr/per.h"
+#include "vyr/per_time.h"
 #include "vyr/print.h"
 #include "vyr/print_value.h"
 #include "vyr/real.h"

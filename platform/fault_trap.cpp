@@ -43,22 +43,25 @@ void passOn(int signal, siginfo_t* info, void* context, bool isFault)
     if (!isFault) raise(signal);
 }
 
+// A second fault in one of the steps comes back here and goes on with the next.
+[[noreturn]] void leave(Trap& trap, int signal)
+{
+    if (trap.next == Trap::describing) {
+        trap.next = Trap::undoing;
+        trap.what.describe(signal);
+    }
+    if (trap.next == Trap::undoing) {
+        trap.next = Trap::jumping;
+        trap.what.undo();
+    }
+    siglongjmp(trap.entry, signal);
+}
+
 void onSignal(int signal, siginfo_t* info, void* context)
 {
     const bool isFault = info->si_code > 0; // else somebody sent it, to see a core dump perhaps
-    Trap* const trap = innermost;
-    if (!trap || !isFault) return passOn(signal, info, context, isFault);
-
-    // A second fault in one of these comes back here and goes on with the next.
-    if (trap->next == Trap::describing) {
-        trap->next = Trap::undoing;
-        trap->what.describe(signal);
-    }
-    if (trap->next == Trap::undoing) {
-        trap->next = Trap::jumping;
-        trap->what.undo();
-    }
-    siglongjmp(trap->entry, signal);
+    if (!innermost || !isFault) return passOn(signal, info, context, isFault);
+    leave(*innermost, signal);
 }
 
 void arm()
@@ -151,6 +154,17 @@ int runArmed(Trapped& trapped)
 } // namespace
 
 int runTrapped(Trapped& trapped) { return innermost ? runArmed(trapped) : runOutermost(trapped); }
+
+void endTrapped(int signal)
+{
+    if (!innermost || signal <= 0) return;
+    // The jump restores no signal mask, and a handler that is not ours has its signal blocked.
+    sigset_t blocked;
+    sigemptyset(&blocked);
+    sigaddset(&blocked, signal);
+    pthread_sigmask(SIG_UNBLOCK, &blocked, nullptr);
+    leave(*innermost, signal);
+}
 
 bool isTrapping() { return innermost != nullptr; }
 

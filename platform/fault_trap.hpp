@@ -24,6 +24,9 @@ protected:
 // thread, and to the handler that the program had installed when its thread runs under none.
 int runTrapped(Trapped& trapped);
 
+// Ends the thread's innermost trap as a fault would, from a signal handler of the program's. Returns when there is none.
+void endTrapped(int signal);
+
 // Whether the calling thread runs under a trap.
 bool isTrapping();
 

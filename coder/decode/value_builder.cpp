@@ -2,7 +2,12 @@
 
 namespace vyr {
 
-void* ValueBuilder::allocateInCall(std::size_t size) { return memory::allocHandle(world, size); }
+void* ValueBuilder::allocateInCall(std::size_t size)
+{
+    void* const handle = memory::allocHandle(world, size);
+    if (callBlocks) store<void*>(callBlocks->extend(sizeof handle), handle);
+    return handle;
+}
 
 void ValueBuilder::endMappedAccess(void* handle) noexcept
 {

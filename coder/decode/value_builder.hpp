@@ -19,6 +19,7 @@
 #include <span>
 #include <utility>
 
+#include "coder/scratch.hpp"
 #include "core/base/access.hpp"
 #include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
@@ -94,9 +95,10 @@ public:
     Place placeOf(const std::uint8_t* at) const { return {block.handle, static_cast<std::uint32_t>(at - block.at)}; }
 
     VyrGlobal& world;
-    bool inCallMemory = false; // what is read now is gone when the call ends: the encoded form of a contained value
-    Block block{};             // the innermost, in which the place of a value lies
-    void* root = nullptr;      // of the value that stands alone
+    bool inCallMemory = false;     // what is read now is gone when the call ends: the encoded form of a contained value
+    Scratch* callBlocks = nullptr; // takes the handles of such blocks, for who frees them sooner
+    Block block{};                 // the innermost, in which the place of a value lies
+    void* root = nullptr;          // of the value that stands alone
 
 private:
     [[gnu::cold]] void* allocateInCall(std::size_t size);

@@ -67,8 +67,8 @@ const std::vector<Rules>& rows()
         {"DER", VYR_DER, 0, berTraits & ~knowsLength, linkBer, berServes, ofCanonicalBer}, // it is counted as BER
         {"CER", VYR_CER, 0, berTraits, linkBer, berServes, ofCanonicalBer},
 
-        {"PER", VYR_PER_ALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
-        {"UPER", VYR_PER_UNALIGNED, 0, perTraits, linkPer, perServes, ofPer, false},
+        {"PER", VYR_PER_ALIGNED, 0, perTraits, linkPer, perServes, ofPer},
+        {"UPER", VYR_PER_UNALIGNED, 0, perTraits, linkPer, perServes, ofPer},
 
         {"OER", VYR_OER, 0, binary, linkOer, oerServes, ofOer},
 

@@ -27,7 +27,8 @@ void describeReading(TableBuilder& t)
 }
 
 // Every link function that fills a library-wide slot belongs here.
-const std::vector<LinkFunction> allLinks = {vyrLinkBer, vyrLinkDer, vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint};
+const std::vector<LinkFunction> allLinks = {vyrLinkPer,     vyrLinkPerReal,        vyrLinkBer,       vyrLinkDer,
+                                            vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint};
 
 void sideBySide(const std::function<void(int thread)>& work)
 {

@@ -1,0 +1,109 @@
+#include "per/coder.hpp"
+
+#include "per/string_types.hpp"
+#include "values/real/contents.hpp"
+
+namespace vyr::per {
+namespace {
+
+using About = TraceRecord::About;
+
+TraceRecord describe(const VyrGlobal& world, const VyrTypeEntry& type, About about, std::int64_t value)
+{
+    TraceRecord record = describeValue(world, type);
+    record.level = Trace::level(world);
+    record.about = about;
+    record.value = value;
+    return record;
+}
+
+} // namespace
+
+const Alphabet* Coder::alphabetOf(const Type& type, const SizeRule& rule) const
+{
+    return ignoresAlphabet(rule) || (isTimeText(type) && isCompatible(compat::timeTextsAsOctets)) ? nullptr : type.alphabet;
+}
+
+std::uint32_t Trace::level(const VyrGlobal& world)
+{
+    std::uint32_t level = world.traceLevel;
+    for (const VyrFrame* around = world.frames->parent; around && around->kind != VYR_FRAME_TOP; around = around->parent)
+        ++level;
+    return level;
+}
+
+void Trace::value(const Type& type, Field field, const char* shown, std::int32_t fragment) const
+{
+    TraceRecord record = describe(world_, *type.entry, About::length, static_cast<std::int64_t>(field.bits));
+    record.isEncoded = field.hasLength;
+    record.text = shown;
+    record.fragment = fragment;
+    printTrace(world_, record);
+}
+
+void Trace::number(const Type& type, Field field, std::uint64_t number)
+{
+    const bool isUnsigned = type.entry->kind == VYR_KIND_INTEGER_UNSIGNED;
+    value(type, field, isUnsigned ? text.number(number) : text.number(static_cast<std::int64_t>(number)));
+}
+
+// data: the run's units as the value holds them; as UTF-8 where they are sent so.
+void Trace::string(const Type& type, Field field, const Run& run, const std::uint8_t* data)
+{
+    if (run.count == 0) return value(type, field, "", run.fragment);
+    const auto count = static_cast<std::size_t>(run.count);
+    const char* shown = nullptr;
+    if (type.contents == Contents::wide)
+        shown = text.characters(data, count, static_cast<std::size_t>(octetsOf(type.unit, 1)));
+    else if (type.family == Family::encodedOid)
+        shown = text.identifier({data, count}, type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED);
+    else if (type.family == Family::characterString && !isUtf8(type))
+        shown = text.quoted({reinterpret_cast<const char*>(data), count});
+    else
+        shown = text.hex({data, type.unit == Unit::bit ? (count + 7) / 8 : count});
+    value(type, field, shown, run.fragment);
+}
+
+void Trace::real(const Type& type, Octets octets, const RealContents& contents)
+{
+    const BinaryReal& binary = contents.binary;
+    const char* const shown = contents.form == RealContents::Form::binary
+                                  ? text.real(binary.isNegative, binary.mantissa, binary.exponent)
+                              : contents.form == RealContents::Form::special ? specialNotation(specialNamed(contents.text))
+                                                                             : text.plain(contents.text);
+    value(type, {8 * std::uint64_t{octets.size()}, true}, shown ? shown : "0");
+}
+
+void Trace::structure(const Type& type, About about, std::uint64_t number) const
+{
+    printTrace(world_, describe(world_, *type.entry, about, static_cast<std::int64_t>(number)));
+}
+
+void Trace::elements(const Type& type, const SizeRule& rule, const Run& run) const
+{
+    TraceRecord record = describe(world_, *type.entry, About::count, static_cast<std::int64_t>(run.count));
+    record.isEncoded = !rule.isFixed();
+    record.fragment = run.fragment;
+    printTrace(world_, record);
+}
+
+void Trace::skipped(const Type& type) const
+{
+    TraceRecord record = describe(world_, *type.entry, About::notEncoded, 0);
+    record.isSkipped = true;
+    record.text = "<skipped>";
+    printTrace(world_, record);
+}
+
+void Trace::total(VyrGlobal& world, std::uint64_t bits)
+{
+    printTrace(world, {.about = About::total, .value = static_cast<std::int64_t>(bits)});
+}
+
+void Trace::failure(VyrGlobal& world)
+{
+    if (const VyrTypeEntry* const type = world.frames->type)
+        printTrace(world, describe(world, *type, About::length, TraceRecord::failed));
+}
+
+} // namespace vyr::per

@@ -1,0 +1,152 @@
+// The bits that the decoder reads.
+//
+//     const std::uint64_t number = in.take(bit, 5);          fetches them, or ends the call; bit moves on
+//
+//     if (in.isAtHand(end)) number = in.peek(bit, 5);        fast paths ask once for a whole value
+//
+// The caller keeps the position, which counts from the start of the input. A field is one load of eight octets, so bits are at
+// hand only while that many octets follow in memory. The last octets of a block, and whatever crosses into the next, are copied
+// into a buffer first. No block is asked for before its bits are needed.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <utility>
+
+#include "coder/decode/input.hpp"
+#include "core/base/access.hpp"
+#include "per/format.hpp"
+#include "per/spill_buffer.hpp"
+
+namespace vyr::per {
+
+class BitReader
+{
+public:
+    // hasFastPaths false: isAtHand always says no.
+    BitReader(VyrGlobal& world, Input& input, bool hasFastPaths)
+        : fastMask_{hasFastPaths ? UINT64_MAX : 0}, world_{world}, input_{input}, buffer_{world}
+    {
+    }
+
+    bool isAtHand(Bit end) const { return end < fastEnd_; }
+
+    // Makes the next bits readable in one piece. Raises row 45 at the end of the input, and row 106 at that of an open type.
+    void require(Bit bit, std::uint64_t count)
+    {
+        if (bit + count >= readableEnd_) [[unlikely]]
+            fetch(bit, count);
+    }
+
+    // ---- Of bits that are readable ----
+
+    // The first is the top bit. At least wordBits are those of the input, as far as it goes.
+    std::uint64_t word(Bit bit) const { return wordAt(address(bit)) << bit % 8; }
+    std::uint64_t peek(Bit bit, unsigned count) const { return word(bit) >> 1 >> (63 - count); }
+    void copyOctets(Bit bit, std::uint8_t* to, std::size_t count) const;
+
+    // The rest of the last octet is cleared.
+    void copyBits(Bit bit, std::uint8_t* to, std::size_t count) const
+    {
+        if (count >= 8) copyOctets(bit, to, count / 8);
+        if (count % 8 != 0) to[count / 8] = static_cast<std::uint8_t>(word(bit + count / 8 * 8) >> 56 & 0xFF00 >> count % 8);
+    }
+
+    // ---- Anywhere ----
+
+    std::uint64_t take(Bit& bit, unsigned count)
+    {
+        require(bit, count);
+        return peek(std::exchange(bit, bit + count), count);
+    }
+    std::uint64_t takeWide(Bit& bit, unsigned count) // up to 64 bits
+    {
+        if (count <= wordBits) return take(bit, count);
+        const std::uint64_t high = take(bit, count - 32);
+        return high << 32 | take(bit, 32);
+    }
+
+    // ---- Open types ----
+
+    // Nothing is read beyond end until widen gets what narrow returned.
+    Bit narrow(Bit end);
+    void widen(Bit outer)
+    {
+        view_.limit = outer;
+        setEnds();
+    }
+
+    struct View
+    {
+        std::uintptr_t origin = 0; // where the input would begin, were it all in this memory
+        Bit end = 0;               // one more than the last position in this memory that a field may end at
+        Bit limit = UINT64_MAX - 1;
+        bool isJoined = false;
+    };
+
+    // Goes on in the joined fragments of an open type, from position 0, until leave gets the result. They were read from start
+    // to end, and may be cleared afterwards.
+    View enter(Scratch& joined, Bit start, Bit end);
+    void leave(const View& outer)
+    {
+        view_ = outer;
+        setEnds();
+    }
+
+    // ---- The input ----
+
+    void begin() { fetch(0, 0); }
+
+    // Has the input stand behind the octet of the bit before this one. It may then be closed, or lent.
+    void stopAt(Bit bit);
+
+    // The same for a call that fails.
+    void failAt(Bit bit);
+
+private:
+    static constexpr std::size_t slack = 8;
+
+    std::uint8_t* address(Bit bit) const
+    {
+        return reinterpret_cast<std::uint8_t*>(view_.origin + static_cast<std::uintptr_t>(bit / 8));
+    }
+    static std::uint64_t wordAt(const std::uint8_t* at) { return fromBigEndian(load<std::uint64_t>(at)); }
+
+    void setEnds()
+    {
+        readableEnd_ = view_.end <= view_.limit ? view_.end : view_.limit + 1;
+        fastEnd_ = readableEnd_ & fastMask_;
+    }
+    void use(const std::uint8_t* octets, std::uint64_t first, std::uint64_t end);
+    void fetch(Bit bit, std::uint64_t count);
+
+    View view_;
+    Bit fastEnd_ = 0;
+    Bit readableEnd_ = 0;
+    const Bit fastMask_;
+    VyrGlobal& world_;
+    Input& input_; // stands at the start of what is left of its block
+    SpillBuffer buffer_;
+};
+
+inline void BitReader::copyOctets(Bit bit, std::uint8_t* to, std::size_t count) const
+{
+    const std::uint8_t* const from = address(bit);
+    const unsigned used = bit % 8;
+    if (used == 0) return copyShort(to, from, count);
+    if (count >= 8) {
+        const auto copyWord = [=](std::size_t at) {
+            store<std::uint64_t>(to + at, fromBigEndian(wordAt(from + at) << used | unsigned{from[at + 8]} << used >> 8));
+        };
+        for (std::size_t at = 0; at < count - 8; at += 8) copyWord(at);
+        return copyWord(count - 8);
+    }
+    std::uint64_t rest = wordAt(from) << used;
+    if (count >= 4) {
+        store<std::uint32_t>(to, fromBigEndian(static_cast<std::uint32_t>(rest >> 32)));
+        return store<std::uint32_t>(to + count - 4, fromBigEndian(static_cast<std::uint32_t>(rest >> (64 - 8 * count))));
+    }
+    for (; count != 0; --count, rest <<= 8) *to++ = static_cast<std::uint8_t>(rest >> 56);
+}
+
+} // namespace vyr::per

@@ -1,0 +1,125 @@
+// INTEGER and ENUMERATED (X.691 13 and 14).
+#include "core/primitives/integers.hpp"
+
+#include <utility>
+
+#include "per/decode/numbers.hpp"
+#include "per/enumerators.hpp"
+#include "per/extension_roots.hpp"
+
+namespace vyr::per {
+namespace {
+
+// ---- Fast paths ----
+
+template <class Number>
+Bit readInRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    const ShortForm& form = type.shortForm;
+    const Bit end = form.endFrom(bit);
+    if (decoder.in.isAtHand(end)) [[likely]] {
+        const std::uint64_t offset = decoder.in.peek(bit, static_cast<unsigned>(end - bit));
+        if (offset <= form.span) [[likely]] {
+            store<Number>(value, static_cast<Number>(form.least + offset));
+            return end;
+        }
+    }
+    return type.readInFull(decoder, type, bit, value);
+}
+
+// Up to six octets in their shortest form.
+template <class Number>
+Bit readWithoutBounds(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    const Bit start = type.shortForm.endFrom(bit);
+    if (!decoder.in.isAtHand(start)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, value);
+    const std::uint64_t count = decoder.in.peek(bit, static_cast<unsigned>(start - bit));
+    const Bit end = start + 8 * count;
+    if (count - 1 >= 6 || !decoder.in.isAtHand(end)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, value);
+    const auto word = static_cast<std::int64_t>(decoder.in.word(start));
+    const std::int64_t number = word >> (64 - 8 * count);
+    if ((word >> 55 == 0 && count != 1) || !std::in_range<Number>(number)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, value);
+    store<Number>(value, static_cast<Number>(number));
+    return end;
+}
+
+// ---- All encodings ----
+
+void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* value, std::uint64_t number, Row tooLongIfUnsigned)
+{
+    if (type.isSigned)
+        storeSigned(decoder.world, value, type.lengthWidth, static_cast<std::int64_t>(number));
+    else
+        storeUnsigned(decoder.world, value, type.lengthWidth, number, tooLongIfUnsigned);
+}
+
+Bit readInteger(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    const Range& range = type.range;
+    const Row outOfRange = type.isSigned ? Row::rangeSigned : Row::rangeUnsigned;
+    const bool isOutside = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    std::uint64_t number = 0;
+    if (isOutside || !range.hasLower) {
+        number = readUnconstrained(decoder, bit, type.isSigned);
+    } else {
+        number = range.lower + (range.hasUpper ? readConstrained(decoder, bit, range.span) : readSemiConstrained(decoder, bit));
+        if (!range.contains(number)) decoder.fail(bit, outOfRange, number);
+    }
+    storeNumber(decoder, type, value, number, Row::unsignedTooLong);
+    if (decoder.trace) decoder.trace->number(type, decoder.lastNumber, number);
+    if (type.isExtensible && decoder.isStrict() &&
+        isOutside == (range.contains(number) && isInRoot(decoder.world, *type.entry, number)))
+        decoder.fail(bit, outOfRange, number);
+    return bit;
+}
+
+std::int32_t additionAt(Decoder& decoder, Bit bit, std::span<const std::int32_t> additions, std::uint64_t index)
+{
+    if (index < additions.size()) return additions[static_cast<std::size_t>(index)];
+    if (additions.empty()) decoder.fail(bit, Row::notAmongEnumerated, index);
+    if (index > static_cast<std::uint64_t>(std::int64_t{additions.back()} - INT32_MIN))
+        decoder.fail(bit, Row::unsignedTooLong, index);
+    return static_cast<std::int32_t>(additions.back() - static_cast<std::int64_t>(index));
+}
+
+Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    VyrGlobal& world = decoder.world;
+    const auto [root, additions] = enumeratorsOf(*world.walkTable, type);
+    const bool isPosition = holdsPosition(*world.walkTable, *type.entry);
+    const bool isAddition = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const std::uint64_t index = isAddition     ? readNormallySmall(decoder, bit)
+                                : root.empty() ? 0
+                                               : readConstrained(decoder, bit, root.size() - 1);
+    if (!isAddition && index >= root.size()) decoder.fail(bit, Row::notAmongEnumerated, index);
+
+    std::int64_t held = std::ssize(root); // the position of all unknown enumerators
+    if (!isPosition || !isAddition || !additions.empty()) {
+        const std::int32_t enumerator =
+            isAddition ? additionAt(decoder, bit, additions, index) : root[static_cast<std::size_t>(index)];
+        held = isPosition      ? positionOfEnumerator(world, *type.entry, enumerator)
+               : type.isSigned ? std::int64_t{enumerator}
+                               : static_cast<std::uint32_t>(enumerator);
+    }
+    storeNumber(decoder, type, value, static_cast<std::uint64_t>(held), Row::integerTooLong);
+    if (decoder.trace) decoder.trace->number(type, decoder.lastNumber, static_cast<std::uint64_t>(held));
+    return bit;
+}
+
+Read* fastReader(const Type& type, bool hasRange)
+{
+    if (!type.shortForm.exists) return nullptr;
+    return withNumberType(type.lengthWidth, type.isSigned, [hasRange]<class Number>(Number) -> Read* {
+        return hasRange ? readInRange<Number> : readWithoutBounds<Number>;
+    });
+}
+
+} // namespace
+
+Readers integerReaders(const Type& type) { return {readInteger, fastReader(type, type.range.hasUpper)}; }
+Readers enumeratedReaders(const Type& type) { return {readEnumerated, fastReader(type, true)}; }
+
+} // namespace vyr::per

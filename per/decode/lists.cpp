@@ -1,0 +1,111 @@
+// SET OF and SEQUENCE OF (X.691 20 and 22).
+#include <algorithm>
+
+#include "coder/decode/budgets.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/placed_list.hpp"
+#include "core/call/frame.hpp"
+#include "per/decode/numbers.hpp"
+
+namespace vyr::per {
+namespace {
+
+// readOne(bit) reads an element. before: how many have been read.
+template <class ReadOne>
+[[gnu::always_inline]] inline Bit readElements(Decoder& decoder, const Type& type, Bit bit, std::uint64_t before,
+                                               std::uint64_t count, ReadOne&& readOne)
+{
+    const Type& element = *type.elementType;
+    const Bit start = bit;
+    Frame part{decoder.world, VYR_FRAME_ELEMENT};
+    part.enter(type.elementField, static_cast<std::int64_t>(before), *element.entry);
+    for (std::uint64_t left = count; left != 0; --left) {
+        part.enterNextElement();
+        bit = readOne(bit);
+        // When the first takes no bits none does, and the input puts no end to them.
+        if (bit == start && left == count) [[unlikely]] {
+            const OutsideParts outside{part};
+            spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
+        }
+    }
+    return bit;
+}
+
+[[gnu::always_inline]] inline Bit keepElements(Decoder& decoder, const Type& type, Bit bit, std::uint64_t before,
+                                               std::uint64_t count, PlacedList& list)
+{
+    const Type& element = *type.elementType;
+    return readElements(decoder, type, bit, before, count, [&](Bit at) { return decoder.read(element, at, list.next()); });
+}
+
+// An element that the application does not want has to be decoded all the same, for nothing else tells where it ends. Its
+// blocks are working memory and are freed at once. What holds another encoding stays encoded, so no note points into them.
+[[gnu::noinline]] Bit skipElement(Decoder& decoder, const Type& list, Bit bit)
+{
+    VyrGlobal& world = decoder.world;
+    ValueBuilder& builder = decoder.builder;
+    if (decoder.trace) decoder.trace->skipped(*list.elementType);
+
+    Scratch blocks{world};
+    {
+        const Restore isSkipping{world.block->perBufferMode, 1};
+        const Restore reusable{world.block->perReuseHandle, nullptr};
+        const Restore noRelations{world.nestedDecFlags, world.nestedDecFlags & ~std::uint32_t{AUTOMATIC_ENCDEC}};
+        const Restore noContents{world.apiFlags, world.apiFlags | VYR_API_KEEP_CONTAINED};
+        const Restore inCallMemory{builder.inCallMemory, true};
+        const Restore noted{builder.callBlocks, &blocks};
+        void* root = nullptr;
+        const Target element{builder, reinterpret_cast<std::uint8_t*>(&root), std::max<std::size_t>(list.stride, 1)};
+        bit = decoder.read(*list.elementType, bit, element.at());
+    }
+    for (std::size_t at = 0; at < blocks.size(); at += sizeof(void*))
+        memory::freeHandle(world, load<void*>(blocks.data() + at));
+    return bit;
+}
+
+Bit readList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const NestedStructure nested{decoder.world};
+    const std::uint64_t wanted = keepCount(decoder.world, *type.entry).value_or(UINT64_MAX);
+    Runs runs{decoder, type, bit, type.sizes, roomFor(type, place)};
+    Run run = runs.next(bit);
+    PlacedList list{decoder.builder, type, place, run.isLast ? std::min(run.count, wanted) : PlacedList::unknownCount};
+    for (;; run = runs.next(bit)) {
+        if (decoder.trace) decoder.trace->elements(type, runs.rule(), run);
+        const std::uint64_t kept = std::min(run.count, wanted - list.count());
+        bit = keepElements(decoder, type, bit, run.first, kept, list);
+        if (kept != run.count)
+            bit = readElements(decoder, type, bit, run.first + kept, run.count - kept,
+                               [&](Bit at) { return skipElement(decoder, type, at); });
+        if (run.isLast) break;
+    }
+    list.finish();
+    return bit;
+}
+
+Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const ShortForm& form = type.shortForm;
+    const Bit end = form.endFrom(bit);
+    if (!decoder.in.isAtHand(end)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, place);
+    const std::uint64_t count = form.bias + decoder.in.peek(bit, static_cast<unsigned>(end - bit));
+    if (!form.covers(count)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, place);
+
+    const NestedStructure nested{decoder.world};
+    PlacedList list{decoder.builder, type, place, count};
+    bit = keepElements(decoder, type, end, 0, count, list);
+    list.finish();
+    return bit;
+}
+
+} // namespace
+
+Readers listReaders(const Type& type)
+{
+    const bool hasKeepCount = type.entry->name && vyrIsSetFlag(type.entry->name, 3);
+    return {readList, type.shortForm.exists && !hasKeepCount ? readShortList : nullptr};
+}
+
+} // namespace vyr::per

@@ -1,0 +1,60 @@
+// What all encodings are made of: whole numbers, lengths and fragments (X.691 11.5 to 11.9). Each function moves bit on.
+#pragma once
+
+#include <cstdint>
+
+#include "per/decode/decoder.hpp"
+
+namespace vyr::per {
+
+// The offset from the lower bound. span: the upper bound less the lower one; the field may hold more than that.
+std::uint64_t readConstrained(Decoder& decoder, Bit& bit, std::uint64_t span);
+std::uint64_t readSemiConstrained(Decoder& decoder, Bit& bit);
+std::uint64_t readNormallySmall(Decoder& decoder, Bit& bit);
+
+// As its two's complement. A negative number for an unsigned one raises row 11.
+std::uint64_t readUnconstrained(Decoder& decoder, Bit& bit, bool isSigned);
+
+// A length without bounds, or that of one fragment.
+struct Length
+{
+    std::uint32_t count;
+    bool isLast;
+};
+Length readLength(Decoder& decoder, Bit& bit);
+
+// The lengths of one value, fragment by fragment.
+//
+//     Runs runs{decoder, type, bit, type.sizes, room};
+//     do {
+//         const Run run = runs.next(bit);
+//         ... read run.count units ...
+//     } while (!runs.isComplete());
+//
+// The units so far are held against the type's bounds before they are read: row 27.
+class Runs
+{
+public:
+    // Reads the extension bit. room: the most units that the value's memory takes.
+    Runs(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room);
+    explicit Runs(Decoder& decoder) : decoder_{decoder} {} // without bounds
+
+    Run next(Bit& bit);
+    bool isComplete() const { return run_.isLast; }
+    std::uint64_t total() const { return run_.first + run_.count; }
+    const SizeRule& rule() const { return rule_; }
+
+private:
+    void checkTotal(Bit bit) const;
+
+    Decoder& decoder_;
+    const Type* type_ = nullptr;
+    SizeRule rule_;
+    std::uint64_t most_ = UINT64_MAX;
+    Run run_{0, 0, false, 0};
+};
+
+// The next octets in one piece, good as long as the buffer.
+Octets readOctets(Decoder& decoder, Bit& bit, std::uint32_t count, SpillBuffer& buffer);
+
+} // namespace vyr::per

@@ -1,0 +1,84 @@
+#include "per/decode/open_type_fields.hpp"
+
+#include "per/decode/numbers.hpp"
+
+namespace vyr::per {
+namespace {
+
+// From the first run on, whose length has been read.
+void join(Decoder& decoder, Runs& runs, Run run, Bit& bit, Scratch& octets)
+{
+    for (;; run = runs.next(bit)) {
+        const auto count = static_cast<std::size_t>(run.count);
+        decoder.in.require(bit, 8 * run.count);
+        if (count != 0) decoder.in.copyOctets(bit, octets.extend(count), count);
+        bit += 8 * run.count;
+        if (run.isLast) return;
+    }
+}
+
+} // namespace
+
+OpenTypeReader::OpenTypeReader(Decoder& decoder, Bit bit, Row ifEmpty) : decoder_{decoder}
+{
+    Runs runs{decoder};
+    const Run first = runs.next(bit);
+    if (first.count == 0 && ifEmpty != Row::noMessage) decoder.fail(bit, ifEmpty);
+    if (first.isLast) {
+        start_ = bit;
+        end_ = bit + 8 * first.count;
+        outerLimit_ = decoder.in.narrow(end_);
+        return;
+    }
+    Joined& joined = joined_.emplace(decoder.world);
+    joined.behind = bit;
+    join(decoder, runs, first, joined.behind, joined.octets);
+    end_ = 8 * runs.total();
+    joined.outer = decoder.in.enter(joined.octets, bit, joined.behind);
+}
+
+Bit OpenTypeReader::finish(Bit bit)
+{
+    const bool isOneOctet = end_ - start_ == 8; // all of it is padding behind a value without bits
+    if (end_ - bit > 7 && !isOneOctet && !decoder_.isRelaxed()) decoder_.fail(bit, Row::misencodedValue);
+    if (joined_) {
+        decoder_.in.leave(joined_->outer);
+        return joined_->behind;
+    }
+    decoder_.in.require(bit, end_ - bit);
+    decoder_.in.widen(outerLimit_);
+    return end_;
+}
+
+KeptOctets keepOpenType(Decoder& decoder, const Type& type, Bit& bit, Row ifEmpty)
+{
+    Runs runs{decoder};
+    const Run first = runs.next(bit);
+    if (first.count == 0 && ifEmpty != Row::noMessage) decoder.fail(bit, ifEmpty);
+    const auto keep = [&](Octets octets) -> KeptOctets {
+        if (octets.size() > UINT32_MAX) decoder.fail(bit, Row::sizeTooLong, octets.size());
+        if (decoder.trace) decoder.trace->encoding(type, octets);
+        return {decoder.builder.copyOf(octets), static_cast<std::uint32_t>(octets.size())};
+    };
+    if (first.isLast) {
+        SpillBuffer buffer{decoder.world};
+        return keep(readOctets(decoder, bit, static_cast<std::uint32_t>(first.count), buffer));
+    }
+    Scratch octets{decoder.world};
+    join(decoder, runs, first, bit, octets);
+    return keep(octets.octets());
+}
+
+Bit skipOpenType(Decoder& decoder, Bit bit)
+{
+    Runs runs{decoder};
+    do {
+        const Run run = runs.next(bit);
+        if (runs.total() == 0 && decoder.isStrict()) decoder.fail(bit, Row::misencodedValue);
+        decoder.in.require(bit, 8 * run.count);
+        bit += 8 * run.count;
+    } while (!runs.isComplete());
+    return bit;
+}
+
+} // namespace vyr::per

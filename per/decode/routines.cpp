@@ -1,0 +1,63 @@
+// Which routines read a type.
+#include "per/decode/decoder.hpp"
+
+namespace vyr::per {
+namespace {
+
+Bit notSupported(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*)
+{
+    decoder.fail(bit, type.entry->kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
+}
+
+Bit readPointed(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const Target target{decoder.builder, type, place};
+    return type.readValue(decoder, type, bit, target.at());
+}
+
+Readers readersOfValue(const Type& type)
+{
+    switch (type.family) {
+        case Family::integer: return integerReaders(type);
+        case Family::enumerated: return enumeratedReaders(type);
+        case Family::boolean: return booleanReaders();
+        case Family::null: return {readNull};
+        case Family::timeStruct: return {readClockTime};
+        case Family::structure: return sequenceReaders(type);
+        case Family::choice: return choiceReaders(type);
+        default: return {};
+    }
+}
+
+Readers readersOfPlace(const Type& type)
+{
+    switch (isServed(type) ? type.family : Family::none) {
+        case Family::hugeInteger: return {readHugeInteger};
+        case Family::real: return {readReal};
+        case Family::bitString:
+        case Family::octetString:
+        case Family::characterString:
+        case Family::any:
+        case Family::encodedOid: return stringReaders(type);
+        case Family::objectIdentifier: return {readArcs};
+        case Family::timeText: return {readTime};
+        case Family::setOf:
+        case Family::sequenceOf: return listReaders(type);
+        case Family::openType: return {readOpenType};
+        case Family::containing: return {readContaining};
+        default: return {notSupported};
+    }
+}
+
+} // namespace
+
+void chooseReaders(Type& type)
+{
+    const Readers ofValue = readersOfValue(type);
+    const Readers readers = ofValue.inFull ? ofValue : readersOfPlace(type);
+    type.readInFull = readers.inFull;
+    type.readValue = readers.fast ? readers.fast : readers.inFull;
+    type.read = type.isPointer && ofValue.inFull ? readPointed : type.readValue;
+}
+
+} // namespace vyr::per

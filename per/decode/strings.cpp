@@ -1,0 +1,236 @@
+// BIT STRING, OCTET STRING, character strings, and what is held like them: ANY and encoded identifiers (X.691 16, 17 and 30).
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "coder/decode/budgets.hpp"
+#include "coder/decode/placed_string.hpp"
+#include "core/primitives/utf8.hpp"
+#include "per/decode/numbers.hpp"
+#include "per/string_types.hpp"
+
+namespace vyr::per {
+namespace {
+
+// ---- Characters ----
+
+[[noreturn, gnu::cold]] void raiseBadCode(Decoder& decoder, const Alphabet& alphabet, Bit bit)
+{
+    for (;;)
+        if (const std::uint64_t code = decoder.in.take(bit, alphabet.bits); alphabet.characterOf[code] == Alphabet::none)
+            decoder.fail(bit, Row::badCharacter, code);
+}
+
+// Of bits that are readable.
+void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit bit, std::uint8_t* text, std::size_t count)
+{
+    const int bits = alphabet.bits;
+    const std::uint64_t mask = (1u << bits) - 1;
+    while (count != 0) {
+        const std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
+        std::uint64_t word = decoder.in.word(bit);
+        std::uint8_t seen = 0;
+        for (std::uint8_t& character : std::span{text, some}) {
+            word = std::rotl(word, bits);
+            seen |= character = alphabet.characterOf[word & mask];
+        }
+        if (seen == Alphabet::none) [[unlikely]]
+            raiseBadCode(decoder, alphabet, bit);
+        bit += some * static_cast<unsigned>(bits);
+        text += some;
+        count -= some;
+    }
+}
+
+// A NUL would cut a text short without anyone noticing.
+void checkNoNul(Decoder& decoder, Bit bit, Octets text)
+{
+    if (!text.empty() && std::memchr(text.data(), 0, text.size())) decoder.fail(bit, Row::embeddedNul);
+}
+
+// ---- The fast path ----
+
+template <Contents contents>
+Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const ShortForm& form = type.shortForm;
+    const BitReader& in = decoder.in;
+    const Bit lengthEnd = form.endFrom(bit);
+    if (!in.isAtHand(lengthEnd)) [[unlikely]]
+        return type.readInFull(decoder, type, bit, place);
+    const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
+    const unsigned unitBits = contents == Contents::bits ? 1 : contents == Contents::characters ? type.alphabet->bits : 8;
+    const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
+    const Bit end = start + length * unitBits;
+    if (!form.covers(length) || !in.isAtHand(end) || (start != lengthEnd && decoder.isStrict())) [[unlikely]]
+        return type.readInFull(decoder, type, bit, place);
+
+    const auto count = static_cast<std::size_t>(length);
+    placeString(decoder.builder, type, place, length, [&](std::uint8_t* data) {
+        if constexpr (contents == Contents::bits) return in.copyBits(start, data, count);
+        if constexpr (contents == Contents::characters)
+            copyCharacters(decoder, *type.alphabet, start, data, count);
+        else
+            in.copyOctets(start, data, count);
+        if (type.form == Form::text) checkNoNul(decoder, end, {data, count});
+        if constexpr (contents == Contents::utf8)
+            if (!isAscii({data, count}) && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
+    });
+    return end;
+}
+
+// ---- All encodings ----
+
+// How the units of one value get from the encoding into memory.
+class Unpacker
+{
+public:
+    Unpacker(Decoder& decoder, const Type& type, const SizeRule& rule)
+        : decoder_{decoder},
+          type_{type},
+          rule_{rule},
+          alphabet_{decoder.alphabetOf(type, rule)},
+          unit_{type.contents == Contents::wideAsUtf8 ? Unit::octet : type.unit}
+    {
+        if (type.contents == Contents::wide)
+            wide_.emplace(decoder.world, type, decoder.isAligned, decoder.ignoresAlphabet(rule));
+        unitBits_ = wide_ ? wide_->bits() : alphabet_ ? alphabet_->bits : unit_ == Unit::bit ? 1 : 8;
+    }
+
+    std::size_t octetsFor(const Run& run) const { return static_cast<std::size_t>(octetsOf(unit_, run.count)); }
+
+    // Makes the units of a run readable, and returns where they end.
+    Bit require(Bit bit, const Run& run)
+    {
+        const std::uint64_t bits = run.count * unitBits_;
+        if (unitBits_ == 0) spendWithoutInput(decoder_.world, run.count, 1);
+        if (bits != 0 && alignsContents(rule_, unitBits_, type_.family == Family::characterString))
+            bit = decoder_.align(bit, rule_.isFixed() ? Row::paddingNotZero : Row::lengthPaddingNotZero);
+        decoder_.in.require(bit, bits);
+        start_ = bit;
+        return bit + bits;
+    }
+
+    // data: nullptr for a run without units.
+    void unpack(const Run& run, std::uint8_t* data) const
+    {
+        const auto count = static_cast<std::size_t>(run.count);
+        if (wide_)
+            unpackWide(data, count);
+        else if (alphabet_)
+            copyCharacters(decoder_, *alphabet_, start_, data, count);
+        else
+            decoder_.in.copyBits(start_, data, count * unitBits_);
+        if (decoder_.trace) decoder_.trace->string(type_, {run.count * unitBits_, !rule_.isFixed()}, run, data);
+    }
+
+private:
+    void unpackWide(std::uint8_t* data, std::size_t count) const
+    {
+        const auto width = static_cast<int>(octetsOf(unit_, 1));
+        for (Bit bit = start_; count != 0; --count, data += width) {
+            const auto code = static_cast<std::uint32_t>(decoder_.in.take(bit, unitBits_));
+            const auto character = wide_->characterOf(code);
+            if (!character) decoder_.fail(bit, Row::badCharacter, code);
+            storeUnsigned(decoder_.world, data, width, *character);
+        }
+    }
+
+    Decoder& decoder_;
+    const Type& type_;
+    const SizeRule& rule_;
+    const Alphabet* const alphabet_;
+    const Unit unit_;
+    std::optional<WideAlphabet> wide_;
+    unsigned unitBits_;
+    Bit start_ = 0;
+};
+
+// What the lengths alone tell against a value.
+void checkRun(Decoder& decoder, const Type& type, Bit bit, const Run& run, std::uint64_t room)
+{
+    const std::uint64_t total = run.first + run.count;
+    if (type.family == Family::encodedOid) {
+        if (total > longestIdentifier) decoder.fail(bit, Row::tooManyArcs, total);
+        if (total > room) decoder.fail(bit, Row::encodedOidTooLong, total);
+        if (total == 0 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
+    } else if (decoder.isStrict()) {
+        if (total == 0 && type.family == Family::any) decoder.fail(bit, Row::emptyAny);
+        if (!run.isLast && isTimeText(type)) decoder.fail(bit, Row::timeFragmented);
+    }
+}
+
+void checkCharacters(Decoder& decoder, const Type& type, Bit bit, Octets text)
+{
+    if (type.family != Family::characterString || isWide(type)) return;
+    if (type.form == Form::text) checkNoNul(decoder, bit, text);
+    if (!decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, text);
+}
+
+void placeUtf8AsWide(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place, Octets text)
+{
+    const auto count = text.empty() ? 0 : countUtf8(text);
+    if (!count) decoder.fail(bit, Row::badUtf8);
+    if (*count > type.longest) decoder.fail(bit, Row::sizeOfString, *count);
+    const auto width = static_cast<int>(octetsOf(type.unit, 1));
+    placeString(decoder.builder, type, place, *count, [&](std::uint8_t* data) {
+        for (; !text.empty(); data += width) storeCharacter(decoder.world, data, width, *takeUtf8(text));
+    });
+}
+
+// A fixed array of characters in a block of its own also ends with a NUL.
+void placePadded(Decoder& decoder, const Type& type, std::uint8_t* place, Octets text)
+{
+    const Target block{decoder.builder, place, std::max<std::size_t>(type.size, std::size_t{type.capacity} + 1)};
+    std::fill(std::ranges::copy(text, block.at()).out, block.at() + type.capacity, std::uint8_t{' '});
+}
+
+Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const std::uint64_t room = roomFor(type, place);
+    const bool isOid = type.family == Family::encodedOid;
+    Runs runs{decoder, type, bit, sizesOf(decoder.world, type), isOid ? UINT64_MAX : room};
+    Unpacker unpacker{decoder, type, runs.rule()};
+    const bool isPadded = type.isPointer && type.entry->kind == VYR_KIND_CHAR_STRING_PAD;
+    Scratch units{decoder.world};
+    do {
+        const Run run = runs.next(bit);
+        checkRun(decoder, type, bit, run, room);
+        bit = unpacker.require(bit, run);
+        if (run.fragment == -1 && run.count != 0 && type.contents != Contents::wideAsUtf8 && !isPadded) {
+            placeString(decoder.builder, type, place, run.count, [&](std::uint8_t* data) {
+                unpacker.unpack(run, data);
+                checkCharacters(decoder, type, bit, {data, static_cast<std::size_t>(run.count)});
+            });
+            return bit;
+        }
+        holdWorkingMemory(decoder.world, unpacker.octetsFor(run));
+        unpacker.unpack(run, run.count != 0 ? units.extend(unpacker.octetsFor(run)) : nullptr);
+    } while (!runs.isComplete());
+
+    releaseWorkingMemory(decoder.world, units.size());
+    checkCharacters(decoder, type, bit, units.octets());
+    if (type.contents == Contents::wideAsUtf8)
+        placeUtf8AsWide(decoder, type, bit, place, units.octets());
+    else if (isPadded)
+        placePadded(decoder, type, place, units.octets());
+    else
+        placeString(decoder.builder, type, place, runs.total(),
+                    [&](std::uint8_t* data) { std::ranges::copy(units.octets(), data); });
+    return bit;
+}
+
+} // namespace
+
+Readers stringReaders(const Type& type)
+{
+    if (!type.shortForm.exists) return {readString};
+    switch (type.contents) {
+        case Contents::bits: return {readString, readShortString<Contents::bits>};
+        case Contents::utf8: return {readString, readShortString<Contents::utf8>};
+        case Contents::characters: return {readString, readShortString<Contents::characters>};
+        default: return {readString, readShortString<Contents::octets>};
+    }
+}
+
+} // namespace vyr::per

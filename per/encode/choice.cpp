@@ -1,0 +1,57 @@
+// CHOICE (X.691 23). The alternatives of the root stand in the table in the order of their tags.
+#include "core/call/frame.hpp"
+#include "core/model/components.hpp"
+#include "per/encode/numbers.hpp"
+
+namespace vyr::per {
+namespace {
+
+Bit writeAlternative(Encoder& encoder, const Component& alternative, Bit bit, const std::uint8_t* value)
+{
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    part.enter(alternative);
+    return encoder.write(*alternative.per, bit, value + alternative.offset);
+}
+
+Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const std::uint64_t index = loadUnsigned(value, type.lengthWidth) - 1;
+    const Bit end = type.shortForm.endFrom(bit);
+    if (index > type.shortForm.span || !encoder.out.hasRoom(end)) [[unlikely]]
+        return type.writeInFull(encoder, type, bit, value);
+    encoder.out.store(bit, index, static_cast<unsigned>(end - bit));
+    return writeAlternative(encoder, type.root[static_cast<std::size_t>(index)], end, value);
+}
+
+// What a decoder kept of a newer version: the index among the additions, and the encoding.
+Bit writeUnknown(Encoder& encoder, const Type& holder, Bit bit, const std::uint8_t* place)
+{
+    const std::uint8_t* const value = encoder.valueIn(holder, place);
+    const Component &index = holder.root[0], &encoding = holder.root[1];
+    bit = writeNormallySmall(encoder, bit, loadUnsigned(value + index.offset, index.type->lengthWidth));
+    return writeOctets(encoder, bit, octetsIn(encoder, *encoding.per, value + encoding.offset));
+}
+
+Bit writeChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const vyr::Component chosen = chosenAlternative(encoder.valueOf(type, value));
+    const auto index = static_cast<std::size_t>(chosen.number - 1);
+    const bool isAddition = index >= type.root.size();
+    if (!chosen.hasValue() || (isAddition && !type.isExtensible)) raise(encoder.world, Row::badChoiceSelector, chosen.number);
+    if (encoder.trace) encoder.trace->structure(type, TraceRecord::About::index, index);
+
+    if (type.isExtensible) bit = encoder.out.put(bit, isAddition, 1);
+    if (!isAddition)
+        return writeAlternative(encoder, type.root[index], writeConstrained(encoder, bit, index, type.root.size() - 1), value);
+
+    const Component& addition = type.additions[index - type.root.size()];
+    if (addition.holdsUnknown) return writeUnknown(encoder, *addition.per, bit, value + addition.offset);
+    const OpenTypeWriter field{encoder, writeNormallySmall(encoder, bit, index - type.root.size())};
+    return field.finish(writeAlternative(encoder, addition, field.start(), value), addition.type->family == Family::null);
+}
+
+} // namespace
+
+Writers choiceWriters(const Type& type) { return {writeChoice, type.shortForm.exists ? writeRootChoice : nullptr}; }
+
+} // namespace vyr::per

@@ -1,0 +1,70 @@
+// The PER encoder: one walk through the value, by the routines that the plan has chosen.
+//
+//     bit = encoder.write(type, bit, place);
+//
+// Each family of types has a routine for all its values, with their errors and traces. Where the plan has found a short form,
+// a fast path stands in front of it: that checks before it writes, and leaves all else to Type::writeInFull. While a trace is
+// printed, or pointers have to be mapped by the memory manager, the writer has no room for fast paths.
+#pragma once
+
+#include <cstdint>
+
+#include "core/model/value.hpp"
+#include "per/coder.hpp"
+#include "per/encode/bit_writer.hpp"
+
+namespace vyr::per {
+
+class Encoder : public Coder
+{
+public:
+    Encoder(VyrGlobal& world, std::uint32_t flags, OutputBlocks& blocks)
+        : Coder{world, flags}, out{world, blocks, !trace && memory::plainHandles(world)}
+    {
+    }
+
+    Bit write(const Type& type, Bit bit, const std::uint8_t* place) { return type.write(*this, type, bit, place); }
+
+    // The padding is there already: the last field has cleared the rest of its octet.
+    Bit align(Bit bit) const { return roundUp(bit, isAligned ? 7 : 0); }
+
+    Value valueOf(const TypePlan& type, const std::uint8_t* at) const { return {world, *type.entry, at}; }
+
+    // The value in a place, or that which the place points to. Raises row 71 for NULL.
+    const std::uint8_t* valueIn(const TypePlan& type, const std::uint8_t* place) const
+    {
+        const Value value = vyr::valueIn(world, *type.entry, place);
+        if (!value) raise(world, Row::nullInInput);
+        return value.at;
+    }
+
+    BitWriter out;
+};
+
+// The routines of a type. fast: nullptr when it has no fast path.
+struct Writers
+{
+    Write* inFull;
+    Write* fast = nullptr;
+};
+
+Writers integerWriters(const Type& type);
+Writers enumeratedWriters(const Type& type);
+Writers booleanWriters();
+Writers stringWriters(const Type& type);
+Writers listWriters(const Type& type);
+Writers choiceWriters(const Type& type);
+
+Write writeNull, writeHugeInteger, writeReal, writeArcs, writeClockTime, writeTime;
+Write writeSequence, writeOpenType, writeContaining;
+
+// A string whose units are octets or bits, wherever they lie.
+Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length);
+
+// The octets of a value that is a string of them. Raises row 71 when they are missing.
+Octets octetsIn(const Encoder& encoder, const Type& type, const std::uint8_t* place);
+
+// For the routines of vyr/per_time.h.
+void writeTimeSetting(VyrGlobal* world, unsigned slot);
+
+} // namespace vyr::per

@@ -1,0 +1,73 @@
+// What all encodings are made of: whole numbers, lengths, fragments and open types (X.691 11.2 and 11.5 to 11.9).
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "per/encode/encoder.hpp"
+
+namespace vyr::per {
+
+// offset: the number less its lower bound. span: the upper bound less the lower one.
+Bit writeConstrained(Encoder& encoder, Bit bit, std::uint64_t offset, std::uint64_t span);
+Bit writeSemiConstrained(Encoder& encoder, Bit bit, std::uint64_t offset);
+Bit writeUnconstrained(Encoder& encoder, Bit bit, std::uint64_t number, bool isSigned);
+Bit writeNormallySmall(Encoder& encoder, Bit bit, std::uint64_t number);
+
+// A length without bounds. From 16K on it announces one fragment, of unitsBehind(length).
+Bit writeLength(Encoder& encoder, Bit bit, std::uint64_t length);
+constexpr std::uint64_t unitsBehind(std::uint64_t length)
+{
+    return length < fragmentUnit ? length : std::min(length / fragmentUnit * fragmentUnit, largestFragment);
+}
+
+// Checks the length of a string or list and writes its extension bit. rule then is what holds for this value.
+Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::uint64_t length);
+
+// Writes the length, or those of the fragments, and has writeRun(bit, run) write the units behind each.
+template <class WriteRun>
+Bit writeRuns(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_t length, WriteRun&& writeRun)
+{
+    const bool isConstrained = rule.isConstrained();
+    Run run{0, 0, false, isConstrained || length < fragmentUnit ? -1 : 1};
+    for (; !run.isLast; run.first += run.count, ++run.fragment) {
+        const std::uint64_t left = length - run.first;
+        run.isLast = isConstrained || left < fragmentUnit;
+        run.count = run.isLast ? left : unitsBehind(left);
+        bit = isConstrained ? writeConstrained(encoder, bit, length - rule.lower, rule.upper - rule.lower)
+                            : writeLength(encoder, bit, left);
+        bit = writeRun(bit, run);
+    }
+    return bit;
+}
+
+// Octets behind a length without bounds.
+Bit writeOctets(Encoder& encoder, Bit bit, Octets octets);
+
+// A complete encoding inside another one, behind its length in octets. It is written in its place, and the length filled in.
+//
+//     const OpenTypeWriter field{encoder, bit};
+//     return field.finish(encoder.write(type, field.start(), place));
+class OpenTypeWriter
+{
+public:
+    OpenTypeWriter(Encoder& encoder, Bit bit)
+        : encoder_{encoder}, length_{encoder.align(bit)}, outer_{encoder.out.hold(length_)}
+    {
+        encoder.out.put(length_, 0, 8);
+    }
+
+    Bit start() const { return length_ + 8; }
+
+    // isNull: of a NULL that is no component. It never goes without its octet, whatever the compatibility flags.
+    Bit finish(Bit end, bool isNull = false) const;
+
+private:
+    [[gnu::cold]] Bit fragment(std::uint64_t length) const;
+
+    Encoder& encoder_;
+    const Bit length_;
+    const Bit outer_;
+};
+
+} // namespace vyr::per

@@ -1,0 +1,52 @@
+// Open types and contents constraints (X.691 11.2): each holds an encoding, or the value to make one of.
+#include "coder/contents_type.hpp"
+#include "coder/encode/contained.hpp"
+#include "core/call/frame.hpp"
+#include "core/model/facts.hpp"
+#include "core/model/held_data.hpp"
+#include "per/encode/numbers.hpp"
+
+namespace vyr::per {
+
+Bit writeOpenType(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    VyrGlobal& world = encoder.world;
+    const Value openType = encoder.valueOf(type, value);
+    const OpenTypeParts parts = openTypeParts(openType);
+    if (parts.length != 0) {
+        const std::uint8_t* const encoding = heldData(openType, parts.encoding, parts.length).data;
+        if (!encoding) raise(world, Row::nullInInput);
+        if (encoder.trace) encoder.trace->encoding(type, {encoding, parts.length});
+        return writeOctets(encoder, bit, {encoding, parts.length});
+    }
+    if (!encoder.has(AUTOMATIC_ENCDEC))
+        raise(world, parts.decoded && parts.pdu != 0 ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
+    if (!parts.decoded) raise(world, Row::emptyOpenType);
+    if (parts.pdu == 0) raise(world, Row::automaticWithoutPduNumber);
+
+    const Type& held = encoder.typeOf(contentsType(world, parts.pdu));
+    Frame part{world, VYR_FRAME_PDU};
+    part.enter(nullptr, parts.pdu, *held.entry);
+    const OpenTypeWriter field{encoder, bit};
+    const Bit end = encoder.write(held, field.start(), openType.mapped(parts.decoded, placeSize(*held.entry)));
+    return field.finish(end, held.family == Family::null);
+}
+
+Bit writeContaining(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Component& encoded = type.root[0];
+    const Type& string = *encoded.per;
+    const bool hasDecoded = type.root.size() > 1 && loadPointer(value + type.root[1].offset);
+    if (!hasDecoded || loadPointer(value + encoded.offset + string.dataOffset))
+        return encoder.write(string, bit, value + encoded.offset);
+
+    VyrGlobal& world = encoder.world;
+    std::optional<ContainedEncoding> contents;
+    {
+        const Restore level{world.traceLevel, encoder.trace ? Trace::level(world) : world.traceLevel};
+        contents.emplace(encoder.valueOf(type, value));
+    }
+    return writeString(encoder, string, bit, contents->data(), contents->length());
+}
+
+} // namespace vyr::per

@@ -1,0 +1,205 @@
+// SET and SEQUENCE (X.691 19 and 21). The components of a SET stand in the table in the order of their tags.
+#include <algorithm>
+
+#include "coder/encode/defaults.hpp"
+#include "core/call/frame.hpp"
+#include "core/model/elements.hpp"
+#include "core/model/pieces.hpp"
+#include "per/encode/numbers.hpp"
+#include "vyr/per.h"
+
+namespace vyr::per {
+namespace {
+
+// ---- Which components are sent ----
+
+[[gnu::noinline]] bool isOmitted(const Encoder& encoder, const Component& component, const std::uint8_t* value)
+{
+    if (component.isRemoved || (component.presenceMask == 0 && component.pointsAtDefault(value))) return true;
+    return encoder.has(STRICT_PER_ENCODING_OF_DEFAULT_VALUES) && !component.isAddition &&
+           !vyr_is_constructed(component.type->entry) && equalsDefault(encoder.world, component, value);
+}
+
+bool isSent(const Encoder& encoder, const Component& component, const std::uint8_t* value)
+{
+    return component.isPresent(value) && (component.isOrdinary || !isOmitted(encoder, component, value));
+}
+
+bool isAnySent(const Encoder& encoder, std::span<const Component> components, const std::uint8_t* value)
+{
+    for (const Component& component : components)
+        if (isSent(encoder, component, value)) return true;
+    return false;
+}
+
+// The presence bits from first on, behind the count bits that are in word already.
+[[gnu::always_inline]] inline Bit writePreamble(Encoder& encoder, Bit bit, const Component* first, const std::uint8_t* value,
+                                                std::uint64_t word, unsigned count)
+{
+    for (const Component* component = first; component; component = component->nextWithBit) {
+        word = word << 1 | isSent(encoder, *component, value);
+        if (++count < wordBits) [[likely]]
+            continue;
+        bit = encoder.out.putWide(bit, std::exchange(word, 0), std::exchange(count, 0));
+    }
+    return encoder.out.put(bit, word, count);
+}
+
+Bit writeComponent(Encoder& encoder, Frame& part, const Component& component, Bit bit, const std::uint8_t* value)
+{
+    part.enter(component);
+    return encoder.write(*component.per, bit, value + component.offset);
+}
+
+// ---- Additions ----
+
+// What a decoder kept of a newer version: a presence bit for each addition, and the encodings of those that were there.
+class UnknownAdditions
+{
+public:
+    UnknownAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value) : encoder_{encoder}
+    {
+        if (!type.holder) return;
+        bitCount_ = 1; // an absent holder counts as an absent addition
+        if (!type.holder->isPresent(value)) return;
+        const Type& holder = *type.holder->per;
+        const std::uint8_t* const at = encoder.valueIn(holder, value + type.holder->offset);
+        const Type& bitsType = *holder.root[0].per;
+        const Piece bits = onlyPiece(encoder.valueOf(bitsType, at + holder.root[0].offset), bitsType.form);
+        if (bits.length > mostPresenceBits) raise(encoder.world, Row::tooManyAdditions, type.additionCount + bits.length);
+        if (bits.units < bits.length) raise(encoder.world, Row::nullInInput);
+        bits_ = bits.data;
+        bitCount_ = static_cast<std::uint32_t>(bits.length);
+        presentCount_ = bitCount_ - vyr_count_preamble_0(bits_, bitCount_);
+        listType_ = holder.root[1].per;
+        list_ = at + holder.root[1].offset;
+    }
+
+    std::uint32_t bitCount() const { return bitCount_; }
+    bool isAnyPresent() const { return presentCount_ != 0; }
+
+    Bit writeBits(Bit bit) const
+    {
+        return list_ ? encoder_.out.putBits(bit, bits_, bitCount_) : encoder_.out.put(bit, 0, bitCount_);
+    }
+
+    Bit writeEncodings(Bit bit) const
+    {
+        if (!list_) return bit;
+        const Elements encodings{encoder_.valueOf(*listType_, list_)};
+        if (encodings.count() != presentCount_) raise(encoder_.world, Row::misencodedValue);
+        for (auto encoding = encodings.begin(); encoding != encodings.end(); ++encoding)
+            bit = writeOctets(encoder_, bit, octetsIn(encoder_, *listType_->elementType, encoding.place()));
+        return bit;
+    }
+
+private:
+    Encoder& encoder_;
+    const std::uint8_t* bits_ = nullptr;
+    std::uint32_t bitCount_ = 0;
+    std::uint32_t presentCount_ = 0;
+    const Type* listType_ = nullptr;
+    const std::uint8_t* list_ = nullptr;
+};
+
+std::span<const Component> knownAdditions(const Type& type)
+{
+    return type.additions.first(type.additions.size() - !!type.holder);
+}
+
+[[gnu::noinline]] bool hasAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    if (isAnySent(encoder, knownAdditions(type), value)) return true;
+    return type.holder && UnknownAdditions{encoder, type, value}.isAnyPresent();
+}
+
+[[noreturn, gnu::cold]] void raiseMissing(VyrGlobal& world, Row row, const Component& missing)
+{
+    world.frames->field = missing.field; // for its name
+    raise(world, row, missing.number);
+}
+
+// One bit for each addition or group. A version that has an addition has all before it, except those that may be absent.
+Bit writeAdditionBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value, bool hasUnknown)
+{
+    const Component* missing = nullptr;
+    for (auto left = knownAdditions(type); !left.empty(); left = left.subspan(left[0].groupSize)) {
+        const Component* const missingBefore = missing;
+        bool isPresent = false;
+        for (const Component& member : left.first(left[0].groupSize)) {
+            if (isSent(encoder, member, value))
+                isPresent = true;
+            else if (!missing && !member.hasBit)
+                missing = &member;
+        }
+        if (isPresent && missing)
+            raiseMissing(encoder.world, missingBefore ? Row::mandatoryExtensionMissing : Row::groupFieldMissingSevere,
+                         *missing);
+        bit = encoder.out.put(bit, isPresent, 1);
+    }
+    if (hasUnknown && missing) raiseMissing(encoder.world, Row::mandatoryExtensionMissing, *missing);
+    return bit;
+}
+
+// X.691 19.9: a group is encoded like a SEQUENCE of its members.
+Bit writeAddition(Encoder& encoder, std::span<const Component> members, Bit bit, const std::uint8_t* value)
+{
+    const OpenTypeWriter field{encoder, bit};
+    bit = field.start();
+    if (const Component& first = members[0]; first.isInGroup) {
+        if (members.size() > mostPresenceBits &&
+            std::ranges::count_if(members, &Component::hasBit) > std::ptrdiff_t{mostPresenceBits})
+            raise(encoder.world, Row::tooManyGroupFields, mostPresenceBits + 1);
+        bit = writePreamble(encoder, bit, first.hasBit ? &first : first.nextWithBit, value, 0, 0);
+    }
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    for (const Component& member : members)
+        if (isSent(encoder, member, value)) bit = writeComponent(encoder, part, member, bit, value);
+    return field.finish(bit);
+}
+
+[[gnu::noinline]] Bit writeAdditions(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const UnknownAdditions unknown{encoder, type, value};
+    const std::uint32_t count = type.additionCount + unknown.bitCount();
+    if (count > mostPresenceBits) raise(encoder.world, Row::tooManyAdditions, count);
+
+    // X.691 11.9.3.4: a normally small length.
+    bit = count <= 64 ? encoder.out.put(bit, count - 1, 7) : writeLength(encoder, encoder.out.put(bit, 1, 1), count);
+    bit = unknown.writeBits(writeAdditionBits(encoder, type, bit, value, unknown.isAnyPresent()));
+    for (auto left = knownAdditions(type); !left.empty(); left = left.subspan(left[0].groupSize)) {
+        const std::span<const Component> members = left.first(left[0].groupSize);
+        if (isAnySent(encoder, members, value)) bit = writeAddition(encoder, members, bit, value);
+    }
+    return unknown.writeEncodings(bit);
+}
+
+[[gnu::cold, gnu::noinline]] void traceSequence(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const auto count = std::ranges::count_if(type.root, [&](const Component& one) { return isSent(encoder, one, value); });
+    encoder.trace->structure(type, TraceRecord::About::fieldCount, static_cast<std::uint64_t>(count) + type.hasFixedSyntax);
+}
+
+} // namespace
+
+Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    if (encoder.trace) [[unlikely]]
+        traceSequence(encoder, type, value);
+    bool isExtended = false;
+    if (type.preambleBits != 0) {
+        if (type.preambleBits - type.isExtensible > mostPresenceBits) [[unlikely]]
+            raise(encoder.world, Row::tooManyOptionalFields, mostPresenceBits);
+        isExtended = !type.additions.empty() && type.isExtensible && hasAdditions(encoder, type, value);
+        bit = writePreamble(encoder, bit, type.firstWithBit, value, isExtended, type.isExtensible);
+    }
+    {
+        Frame part{encoder.world, VYR_FRAME_FIELD};
+        for (const Component& component : type.root)
+            if (!component.hasBit || isSent(encoder, component, value))
+                bit = writeComponent(encoder, part, component, bit, value);
+    }
+    return isExtended ? writeAdditions(encoder, type, bit, value) : bit;
+}
+
+} // namespace vyr::per

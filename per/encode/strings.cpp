@@ -1,0 +1,249 @@
+// BIT STRING, OCTET STRING, character strings, and what is held like them: ANY and encoded identifiers (X.691 16, 17 and 30).
+#include <algorithm>
+#include <cstring>
+
+#include "core/model/pieces.hpp"
+#include "core/primitives/named_bits.hpp"
+#include "core/primitives/utf8.hpp"
+#include "per/encode/numbers.hpp"
+#include "per/string_types.hpp"
+
+namespace vyr::per {
+namespace {
+
+// ---- Characters ----
+
+[[noreturn, gnu::cold]] void raiseBadCharacter(VyrGlobal& world, const Alphabet& alphabet, const std::uint8_t* text)
+{
+    while (alphabet.codeOf[*text] != Alphabet::none) ++text;
+    raise(world, Row::badCharacter, *text);
+}
+
+// Into room that is there.
+Bit storeCharacters(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text, std::size_t count)
+{
+    const unsigned bits = alphabet.bits;
+    while (count != 0) {
+        const std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
+        std::uint64_t word = 0;
+        std::uint64_t seen = 0;
+        for (const std::uint8_t character : Octets{text, some}) {
+            const std::uint64_t code = alphabet.codeOf[character];
+            seen |= code;
+            word = word << bits | code;
+        }
+        if (seen == Alphabet::none) [[unlikely]]
+            raiseBadCharacter(encoder.world, alphabet, text);
+        bit = encoder.out.store(bit, word, static_cast<unsigned>(some) * bits);
+        text += some;
+        count -= some;
+    }
+    return bit;
+}
+
+// ---- The fast path ----
+
+template <Form form, Contents contents>
+Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const ShortForm& shortForm = type.shortForm;
+    const std::uint8_t* data = value;
+    std::uint64_t length = 0;
+    if constexpr (form == Form::text) {
+        const auto* const text = reinterpret_cast<const char*>(value);
+        length = type.isPointer ? std::strlen(text) : strnlen(text, type.capacity + 1);
+    } else {
+        length = loadUnsigned(value, type.lengthWidth);
+        data = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
+    }
+    const auto count = static_cast<std::size_t>(length);
+    const unsigned unitBits = contents == Contents::bits ? 1 : contents == Contents::characters ? type.alphabet->bits : 8;
+    const Bit lengthEnd = shortForm.endFrom(bit);
+    const Bit start = roundUp(lengthEnd, shortForm.contentsAlignment);
+    if (!shortForm.covers(length) || !encoder.out.hasRoom(start + length * unitBits) ||
+        (form == Form::pointer && !data && length != 0)) [[unlikely]]
+        return type.writeInFull(encoder, type, bit, value);
+    if constexpr (contents == Contents::utf8)
+        if (!isAscii({data, count})) return type.writeInFull(encoder, type, bit, value);
+
+    encoder.out.store(bit, length - shortForm.bias, static_cast<unsigned>(lengthEnd - bit));
+    if (length == 0) return lengthEnd;
+    if constexpr (contents == Contents::bits) return encoder.out.storeBits(start, data, count);
+    if constexpr (contents == Contents::characters) return storeCharacters(encoder, *type.alphabet, start, data, count);
+    return encoder.out.storeOctets(start, data, count);
+}
+
+template <Contents contents>
+Write* shortStringWriter(Form form)
+{
+    return form == Form::pointer   ? writeShortString<Form::pointer, contents>
+           : form == Form::varying ? writeShortString<Form::varying, contents>
+                                   : writeShortString<Form::text, contents>;
+}
+
+// ---- All values ----
+
+// Lengths, padding and traces around putUnits(bit, first unit, count). unit: of data.
+template <class PutUnits>
+Bit writeUnits(Encoder& encoder, const Type& type, Bit bit, const SizeRule& rule, const std::uint8_t* data,
+               std::uint64_t length, Unit unit, unsigned unitBits, PutUnits&& putUnits)
+{
+    const bool isAligned = alignsContents(rule, unitBits, type.family == Family::characterString);
+    return writeRuns(encoder, bit, rule, length, [&](Bit at, const Run& run) {
+        const std::uint8_t* const first = data + octetsOf(unit, run.first);
+        const std::uint64_t bits = run.count * unitBits;
+        if (run.count != 0) at = putUnits(isAligned && bits != 0 ? encoder.align(at) : at, first, run.count);
+        if (encoder.trace) encoder.trace->string(type, {bits, !rule.isFixed()}, run, first);
+        return at;
+    });
+}
+
+Bit writeRaw(Encoder& encoder, const Type& type, Bit bit, const SizeRule& rule, const std::uint8_t* data, std::uint64_t length)
+{
+    const Unit unit = type.unit == Unit::bit ? Unit::bit : Unit::octet;
+    const unsigned unitBits = unit == Unit::bit ? 1 : 8;
+    return writeUnits(encoder, type, bit, rule, data, length, unit, unitBits,
+                      [&](Bit at, const std::uint8_t* first, std::uint64_t count) {
+                          return encoder.out.putBits(at, first, count * unitBits);
+                      });
+}
+
+Piece pieceOf(const Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece piece = onlyPiece(encoder.valueOf(type, value), type.form);
+    const bool isOid = type.family == Family::encodedOid;
+    if (!piece.data && piece.length != 0) raise(encoder.world, Row::nullInInput);
+    if (piece.units < piece.length) raise(encoder.world, isOid ? Row::encodedOidTooLong : Row::sizeOfString, piece.length);
+    return piece;
+}
+
+Bit writeOctetString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Piece piece = pieceOf(encoder, type, value);
+    if (piece.length == 0 && type.family == Family::any) raise(encoder.world, Row::emptyAny);
+    return writeString(encoder, type, bit, piece.data, piece.length);
+}
+
+bool hasNamedBits(const VyrControlTable& table, const Type& type)
+{
+    return type.unit == Unit::bit && type.entry->index != 0 && table.values[type.entry->index] != 0;
+}
+
+// X.691 16.2 and 16.3: named bits go without their trailing zeros, but with as many as the least size needs.
+Bit writeNamedBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length)
+{
+    const bool isSized = (type.entry->flags & (VYR_TYPE_PER_BOUNDS | VYR_TYPE_SIZE_BOUNDED)) != 0;
+    if (isSized || !encoder.isCompatible(compat::keepsTrailingZeros)) length = significantBits(data, length);
+    const std::uint64_t least = type.sizes.lower;
+    if (length >= least) return writeString(encoder, type, bit, data, length);
+
+    Scratch filled{encoder.world};
+    std::uint8_t* const bits = filled.extend(static_cast<std::size_t>(octetsOf(Unit::bit, least)));
+    std::copy_n(data, octetsOf(Unit::bit, length), bits);
+    if (length % 8 != 0) bits[length / 8] &= static_cast<std::uint8_t>(0xFF00 >> length % 8);
+    return writeString(encoder, type, bit, bits, least);
+}
+
+Bit writeBitString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    Piece piece = pieceOf(encoder, type, value);
+    std::array<std::uint8_t, 8> ofInteger;
+    if (type.entry->kind == VYR_KIND_BIT_STRING_INT) {
+        ofInteger = bitsOfInteger(encoder.valueOf(type, value));
+        piece.data = ofInteger.data();
+        piece.length = std::min<std::uint64_t>(piece.length, type.capacity);
+    }
+    if (hasNamedBits(*encoder.world.walkTable, type)) return writeNamedBits(encoder, type, bit, piece.data, piece.length);
+    return writeString(encoder, type, bit, piece.data, piece.length);
+}
+
+Bit writeCharacterString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Piece piece = pieceOf(encoder, type, value);
+    SizeRule rule = sizesOf(encoder.world, type);
+    bit = beginSize(encoder, type, bit, rule, piece.length);
+    const bool isUncheckedTime = isTimeText(type) && type.form != Form::text && type.form != Form::fixed;
+    if (!encoder.has(NOCONSTRAIN) && !isUncheckedTime)
+        checkText(encoder.world, type, {piece.data, static_cast<std::size_t>(piece.length)});
+
+    const Alphabet* const alphabet = encoder.alphabetOf(type, rule);
+    if (!alphabet) return writeRaw(encoder, type, bit, rule, piece.data, piece.length);
+    return writeUnits(encoder, type, bit, rule, piece.data, piece.length, Unit::octet, alphabet->bits,
+                      [&](Bit at, const std::uint8_t* text, std::uint64_t count) {
+                          encoder.out.reserve(at, count * alphabet->bits);
+                          return storeCharacters(encoder, *alphabet, at, text, static_cast<std::size_t>(count));
+                      });
+}
+
+std::uint32_t wideCharacter(const Type& type, const std::uint8_t* text, std::uint64_t position)
+{
+    return type.unit == Unit::character2 ? load<std::uint16_t>(text + 2 * position) : load<std::uint32_t>(text + 4 * position);
+}
+
+Bit writeWideString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Piece piece = pieceOf(encoder, type, value);
+    SizeRule rule = type.sizes;
+    bit = beginSize(encoder, type, bit, rule, piece.length);
+    const WideAlphabet alphabet{encoder.world, type, encoder.isAligned, encoder.ignoresAlphabet(rule)};
+    return writeUnits(encoder, type, bit, rule, piece.data, piece.length, type.unit, alphabet.bits(),
+                      [&](Bit at, const std::uint8_t* text, std::uint64_t count) {
+                          for (std::uint64_t position = 0; position < count; ++position) {
+                              const std::uint32_t character = wideCharacter(type, text, position);
+                              const auto code = alphabet.codeOf(character);
+                              if (!code) raise(encoder.world, Row::badCharacter, character);
+                              at = encoder.out.put(at, *code, alphabet.bits());
+                          }
+                          return at;
+                      });
+}
+
+Bit writeWideAsUtf8(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Piece piece = pieceOf(encoder, type, value);
+    if (piece.length > type.longest) raise(encoder.world, Row::sizeOfString, piece.length);
+    Scratch text{encoder.world};
+    for (std::uint64_t position = 0; position < piece.length; ++position) {
+        const std::uint32_t character = wideCharacter(type, piece.data, position);
+        const bool isCharacter = (character < 0xD800 || character > 0xDFFF) && character != 0xFFFE && character != 0xFFFF;
+        const int size = isCharacter ? utf8Size(character) : 0;
+        if (size == 0) raise(encoder.world, Row::utf8ConversionFailed, position);
+        putUtf8(character, text.extend(static_cast<std::size_t>(size)));
+    }
+    return writeRaw(encoder, type, bit, anySize, text.data(), text.size());
+}
+
+} // namespace
+
+Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length)
+{
+    SizeRule rule = type.sizes;
+    bit = beginSize(encoder, type, bit, rule, length);
+    return writeRaw(encoder, type, bit, rule, data, length);
+}
+
+Octets octetsIn(const Encoder& encoder, const Type& type, const std::uint8_t* place)
+{
+    const Piece piece = pieceOf(encoder, type, encoder.valueIn(type, place));
+    return {piece.data, static_cast<std::size_t>(piece.length)};
+}
+
+Writers stringWriters(const Type& type)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    const bool hasNames = type.unit == Unit::bit && entry.index != 0;
+    const bool isShort = type.shortForm.exists && !hasNames && !(entry.flags & VYR_TYPE_OBJECT_HANDLE);
+    const auto writers = [isShort](Write* inFull, Write* fast) { return Writers{inFull, isShort ? fast : nullptr}; };
+    switch (type.contents) {
+        case Contents::bits: return writers(writeBitString, shortStringWriter<Contents::bits>(type.form));
+        case Contents::utf8: return writers(writeCharacterString, shortStringWriter<Contents::utf8>(type.form));
+        case Contents::characters: return writers(writeCharacterString, shortStringWriter<Contents::characters>(type.form));
+        case Contents::wide: return {writeWideString};
+        case Contents::wideAsUtf8: return {writeWideAsUtf8};
+        default:
+            return writers(type.family == Family::characterString ? writeCharacterString : writeOctetString,
+                           shortStringWriter<Contents::octets>(type.form));
+    }
+}
+
+} // namespace vyr::per

@@ -1,0 +1,302 @@
+#include "per/plan.hpp"
+
+#include <algorithm>
+
+#include "coder/enumerator_positions.hpp"
+#include "core/model/huge_integer.hpp"
+#include "core/table/coder_plan.hpp"
+#include "core/table/constraint_nodes.hpp"
+#include "core/table/fields.hpp"
+#include "per/enumerators.hpp"
+#include "per/extension_roots.hpp"
+#include "per/string_types.hpp"
+#include "vyr/per.h"
+
+namespace vyr::per {
+namespace {
+
+bool hasFlag(const TypePlan& type, unsigned flag) { return (type.entry->flags & flag) != 0; }
+
+SizeRule sizeRule(const VyrControlTable& table, const TypePlan& type, bool isKnownMultiplier)
+{
+    const bool hasBounds = hasFlag(type, VYR_TYPE_PER_BOUNDS);
+    bool hasExtensionBit = type.isExtensible;
+    if (type.family == Family::any) return anySize;
+    if (type.family == Family::characterString) {
+        if (isWide(type) ? isUtf8(type) : !isKnownMultiplier) return anySize;
+    } else if (type.family == Family::bitString || type.element) {
+        hasExtensionBit &= hasBounds;
+    } else {
+        hasExtensionBit &= hasBounds || !hasFlag(type, VYR_TYPE_ROOT_SIZE);
+    }
+    const Bounds<std::uint64_t> bounds = sizeBounds(table, *type.entry);
+    return {bounds.lower, bounds.upper, hasExtensionBit};
+}
+
+template <class Number>
+Range rangeOf(const Bounds<Number>& bounds)
+{
+    const auto lower = static_cast<std::uint64_t>(bounds.lower);
+    return {lower, static_cast<std::uint64_t>(bounds.upper) - lower, bounds.hasLower, bounds.hasUpper};
+}
+
+class Planner
+{
+public:
+    Planner(PlanMaker& maker, bool isAligned)
+        : maker_{maker},
+          table_{maker.table},
+          isAligned_{isAligned},
+          types_{maker.forTypes<Type>()},
+          components_{maker.forComponents<Component>()}
+    {
+    }
+
+    const Type* run()
+    {
+        for (const TypePlan& plan : maker_.plan.types) {
+            Type& type = types_[plan.index];
+            static_cast<TypePlan&>(type) = plan;
+            if (isServed(type)) addFacts(type);
+            chooseWriters(type);
+            chooseReaders(type);
+        }
+        return types_.data();
+    }
+
+private:
+    void addFacts(Type& type)
+    {
+        switch (type.family) {
+            case Family::integer: return planInteger(type);
+            case Family::hugeInteger: return planHugeInteger(type);
+            case Family::enumerated: return planEnumerated(type);
+            case Family::bitString:
+            case Family::octetString:
+            case Family::characterString:
+            case Family::any:
+            case Family::encodedOid: return planString(type);
+            case Family::setOf:
+            case Family::sequenceOf: return planList(type);
+            case Family::structure: return planSequence(type);
+            case Family::choice: return planChoice(type);
+            case Family::containing: return planComponents(type);
+            default: return;
+        }
+    }
+
+    ShortForm numberForm(std::uint64_t lower, std::uint64_t span, bool hasExtensionBit) const
+    {
+        const NumberField field{span, isAligned_};
+        if (field.hasLength || field.bits >= wordBits) return {};
+        return {.least = lower,
+                .span = span,
+                .bias = lower,
+                .bits = static_cast<std::uint8_t>(field.bits + hasExtensionBit),
+                .alignment = static_cast<std::uint8_t>(field.isAligned ? 7 : 0),
+                .exists = true};
+    }
+
+    // X.691 11.9.3.6: a length below 128 is one octet with a 0 in front.
+    ShortForm oneOctetLength(bool hasExtensionBit) const
+    {
+        return {.span = 127,
+                .bits = static_cast<std::uint8_t>(8 + hasExtensionBit),
+                .alignment = static_cast<std::uint8_t>(isAligned_ ? 7 : 0),
+                .exists = true};
+    }
+
+    // ---- Numbers ----
+
+    void planInteger(Type& type) const
+    {
+        const Range range = type.range = type.isSigned ? rangeOf(valueBounds<std::int64_t>(table_, *type.entry))
+                                                       : rangeOf(valueBounds<std::uint64_t>(table_, *type.entry));
+        if (!hasNumberWidth(type)) return;
+        if (!range.hasLower && !type.isExtensible) type.shortForm = oneOctetLength(false);
+        if (!range.hasUpper) return;
+        if (!type.isExtensible || rootHoldsAll(table_, *type.entry, range.lower, range.lower + range.span))
+            type.shortForm = numberForm(range.lower, range.span, type.isExtensible);
+    }
+
+    // The entry's count says 256 both for 256 values and for 256 bits, so the width is taken from the bounds.
+    void planHugeInteger(Type& type)
+    {
+        if (!hasFlag(type, VYR_TYPE_PER_BOUNDS)) return;
+        const auto [lower, upper] = hugeBounds(table_, *type.entry);
+        if (!lower || !upper || *upper < *lower) return;
+        const auto span = distance(*upper, *lower, maker_.array<std::uint8_t>(roomFor(*upper, *lower))).octets;
+        type.rangeBits = static_cast<std::uint32_t>(8 * (span.size() - 1) + std::bit_width(span[0]));
+        type.isRangeOfOctet = span.size() == 1 && span[0] == 255;
+    }
+
+    // Enumerators that count up one by one are coded like an INTEGER in their range.
+    void planEnumerated(Type& type) const
+    {
+        const std::span<const std::int32_t> root = enumeratorsOf(table_, type).root;
+        if (root.empty() || !hasNumberWidth(type)) return;
+        const bool isPosition = holdsPosition(table_, *type.entry);
+        if (isPosition && hasFlag(type, VYR_TYPE_EXTENSION_ENUM)) return;
+
+        const auto isGap = [](std::int64_t one, std::int64_t next) { return next != one + 1; };
+        if (!isPosition && std::ranges::adjacent_find(root, isGap) != root.end()) return;
+        const std::int64_t first = isPosition ? 0 : root.front();
+        const std::int64_t last = first + std::ssize(root) - 1;
+        const bool fits = withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) {
+            return std::in_range<Number>(first) && std::in_range<Number>(last);
+        });
+        if (fits) type.shortForm = numberForm(static_cast<std::uint64_t>(first), root.size() - 1, type.isExtensible);
+    }
+
+    // ---- Strings and lists ----
+
+    void planSizes(Type& type, std::uint64_t least) const
+    {
+        const SizeRule sizes = type.sizes = sizeRule(table_, type, vyr_is_kmc_string(type.entry->subKind));
+        const bool isBounded = hasFlag(type, VYR_TYPE_SIZE_BOUNDED) && type.entry->bound >= 0;
+        type.longest = isBounded ? static_cast<std::uint64_t>(type.entry->bound) : UINT64_MAX;
+        const bool isInPlace = type.form != Form::pointer && type.links == Links::none;
+        type.mayGrow = type.form == Form::text ? type.isPointer : !isInPlace && type.family != Family::encodedOid;
+
+        ShortForm form = sizes.isConstrained() ? numberForm(sizes.lower, sizes.upper - sizes.lower, sizes.hasExtensionBit)
+                                               : oneOctetLength(sizes.hasExtensionBit);
+        std::uint64_t most = std::min({form.least + form.span, sizes.upper, type.longest});
+        if (isInPlace && !type.isPointer) most = std::min<std::uint64_t>(most, type.capacity);
+        least = std::max(least, sizes.lower);
+        if (least > most || (sizes.hasExtensionBit && !rootHoldsAll(table_, *type.entry, least, most))) return;
+        form.least = least;
+        form.span = most - least;
+        type.shortForm = form;
+    }
+
+    void planString(Type& type)
+    {
+        const bool mayBeEmpty = type.family != Family::any && type.family != Family::encodedOid;
+        planSizes(type, mayBeEmpty ? 0 : 1);
+        const bool isCharacters = type.family == Family::characterString;
+        if (isCharacters && !isWide(type)) type.alphabet = planAlphabet(maker_, type, isAligned_);
+        type.contents = type.unit == Unit::bit ? Contents::bits
+                        : isWide(type)         ? (isUtf8(type) ? Contents::wideAsUtf8 : Contents::wide)
+                        : type.alphabet        ? Contents::characters
+                        : isUtf8(type)         ? Contents::utf8
+                                               : Contents::octets;
+
+        const unsigned unitBits = type.alphabet ? type.alphabet->bits : type.unit == Unit::bit ? 1 : 8;
+        if (isAligned_ && alignsContents(type.sizes, unitBits, isCharacters)) type.shortForm.contentsAlignment = 7;
+
+        const bool dependsOnWorld =
+            isCharacters && !vyr_is_kmc_string(type.entry->subKind) && hasFlag(type, VYR_TYPE_PER_BOUNDS | VYR_TYPE_EXTENSIBLE);
+        if (dependsOnWorld || unitBits == 0 || isWide(type) || isTimeText(type) || isIri(type) || type.form == Form::fixed)
+            type.shortForm.exists = false;
+    }
+
+    void planList(Type& type) const
+    {
+        planSizes(type, 0);
+        type.elementType = &types_[type.element->index];
+        if (type.entry->subKind != 0) type.elementField = &table_.fields[type.entry->subKind - 1];
+    }
+
+    // ---- Components ----
+
+    // The root comes first, also the part of it that follows the additions. Types that share components fill them in alike.
+    void planComponents(Type& type)
+    {
+        if (type.componentCount == 0) return;
+        Component* const first = &components_[maker_.plan.indexOf(*type.firstComponent)];
+        Component* next = first;
+        const auto add = [&](bool additions) {
+            Component* const start = next;
+            for (const ComponentPlan& plan : type.components()) {
+                if ((plan.isAddition || plan.holdsUnknown) != additions) continue;
+                *next++ = {plan,
+                           &types_[plan.type->index],
+                           nullptr,
+                           1,
+                           mayBeLeftOut(*plan.field),
+                           (plan.field->flags & VYR_FIELD_GROUP) != 0 && !plan.holdsUnknown,
+                           !plan.isRemoved && !plan.hasDefault};
+            }
+            return std::span{start, next};
+        };
+        const std::span<Component> root = add(false), additions = add(true);
+        type.root = root;
+        type.additions = additions;
+        if (!additions.empty() && additions.back().holdsUnknown) type.holder = &additions.back();
+        if (type.family == Family::choice) type.additionCount = static_cast<std::uint32_t>(additions.size()) - !!type.holder;
+        if (type.family != Family::structure) return;
+
+        linkBits(root);
+        for (auto left = additions.first(additions.size() - !!type.holder); !left.empty(); ++type.additionCount) {
+            const std::span<Component> members = firstAddition(left);
+            members.front().groupSize = static_cast<std::uint32_t>(members.size());
+            linkBits(members);
+            left = left.subspan(members.size());
+        }
+    }
+
+    // Groups that follow each other differ in VYR_FIELD_ADDITION.
+    static std::span<Component> firstAddition(std::span<Component> additions)
+    {
+        const auto marks = [](const Component& one) { return one.field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP); };
+        const Component& first = additions.front();
+        std::size_t size = 1;
+        while (first.isInGroup && size < additions.size() && marks(additions[size]) == marks(first)) ++size;
+        return additions.first(size);
+    }
+
+    static void linkBits(std::span<Component> components)
+    {
+        const Component* next = nullptr;
+        for (auto component = components.rbegin(); component != components.rend(); ++component) {
+            component->nextWithBit = next;
+            if (component->hasBit) next = &*component;
+        }
+    }
+
+    void planSequence(Type& type)
+    {
+        planComponents(type);
+        const std::uint32_t kind = type.entry->kind;
+        type.hasFixedSyntax = (kind == VYR_KIND_EMBEDDED_PDV || kind == VYR_KIND_CHARACTER_STRING) &&
+                              hasFlag(type, VYR_TYPE_FIXED_SYNTAX) && !type.root.empty();
+        type.root = type.root.subspan(type.hasFixedSyntax);
+        if (!type.root.empty()) type.firstWithBit = type.root[0].hasBit ? &type.root[0] : type.root[0].nextWithBit;
+        type.preambleBits =
+            static_cast<std::uint32_t>(std::ranges::count_if(type.root, &Component::hasBit)) + type.isExtensible;
+    }
+
+    void planChoice(Type& type)
+    {
+        planComponents(type);
+        if (!type.root.empty() && hasNumberWidth(type) && std::ranges::none_of(type.root, &Component::isRemoved))
+            type.shortForm = numberForm(0, type.root.size() - 1, type.isExtensible);
+    }
+
+    PlanMaker& maker_;
+    const VyrControlTable& table_;
+    const bool isAligned_;
+    const std::span<Type> types_;
+    const std::span<Component> components_;
+};
+
+template <bool isAligned>
+const Type* makeTypes(PlanMaker& maker)
+{
+    return Planner{maker, isAligned}.run();
+}
+
+} // namespace
+
+const Type* typesOf(VyrGlobal& world, bool isAligned)
+{
+    return isAligned ? coderPlan<makeTypes<true>>(world, PlanSlot::perAligned)
+                     : coderPlan<makeTypes<false>>(world, PlanSlot::perUnaligned);
+}
+
+SizeRule sizesOf(const VyrGlobal& world, const Type& type)
+{
+    return world.compatFlags & compat::allKnownMultiplier ? sizeRule(*world.walkTable, type, true) : type.sizes;
+}
+
+} // namespace vyr::per

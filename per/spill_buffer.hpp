@@ -1,0 +1,29 @@
+// Working memory in one piece: on the stack while it is small, else memory of the call.
+//
+//     SpillBuffer buffer{world};
+//     const std::span<std::uint8_t> room = buffer.startWith(kept, size);
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "coder/scratch.hpp"
+
+namespace vyr::per {
+
+class SpillBuffer
+{
+public:
+    explicit SpillBuffer(VyrGlobal& world) : large_{world} {}
+
+    // At least size octets that begin with kept, which may lie in the buffer as it was.
+    std::span<std::uint8_t> startWith(std::span<const std::uint8_t> kept, std::size_t size);
+    std::span<std::uint8_t> room(std::size_t size) { return startWith({}, size); }
+
+private:
+    std::array<std::uint8_t, 192> small_;
+    Scratch large_;
+};
+
+} // namespace vyr::per

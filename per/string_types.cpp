@@ -1,0 +1,27 @@
+#include "per/string_types.hpp"
+
+#include <algorithm>
+
+#include "core/primitives/utf8.hpp"
+#include "per/spill_buffer.hpp"
+#include "values/oid/iri.hpp"
+#include "values/time/clock_time.hpp"
+
+namespace vyr::per {
+
+void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint8_t> text)
+{
+    if (isUtf8(type)) {
+        if (!isAscii(text) && !countUtf8(text)) raise(world, Row::badUtf8);
+    } else if (isIri(type)) {
+        checkIri(world, {reinterpret_cast<const char*>(text.data()), text.size()}, iriForm(type.entry->subKind));
+    } else if (isTimeText(type)) {
+        if (std::ranges::find(text, 0) != text.end()) raise(world, Row::timeOutOfRange);
+        SpillBuffer buffer{world};
+        const std::span<std::uint8_t> ended = buffer.startWith(text, text.size() + 1);
+        ended[text.size()] = 0;
+        checkTimeText(world, reinterpret_cast<const char*>(ended.data()), timeType(type.entry->subKind));
+    }
+}
+
+} // namespace vyr::per
