@@ -6,12 +6,10 @@
 
 namespace vyr {
 
-void checkConstraints(Call& call, int pdu, const void* value, IsChecked isChecked)
+void runConstraintChecker(VyrGlobal& world, int pdu, const void* value)
 {
-    VyrGlobal& world = call.world;
     const VyrConstraintEntry constrain = published(pointerTbl.constrain) ? pointerTbl.constrain : world.block->constraintEntry;
-    if (call.nested || (call.flags & NOCONSTRAIN) || !constrain) return;
-    if (isChecked ? !isChecked(world, pdu) : !(world.controlTable->flags & VYR_TABLE_CONSTRAINTS)) return;
+    if (!constrain) return;
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION};
     constrain(&world, pdu, value, world.controlTable);
     if (world.block->freeScopeStack) world.block->freeScopeStack(&world);

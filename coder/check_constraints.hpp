@@ -15,8 +15,16 @@ inline std::uint32_t allowedFlags(const VyrGlobal& world, std::uint32_t flags)
 // Whether a PDU has constraints, for rules that don't go by VYR_TABLE_CONSTRAINTS.
 using IsChecked = bool (*)(const VyrGlobal& world, int pdu);
 
+[[gnu::noinline]] void runConstraintChecker(VyrGlobal& world, int pdu, const void* value);
+
 // Has the constraint checker look at a value when there is one, the table asks for it, the flags don't refuse it and the call
 // is not nested. A violation ends the call.
-void checkConstraints(Call& call, int pdu, const void* value, IsChecked isChecked = nullptr);
+inline void checkConstraints(Call& call, int pdu, const void* value, IsChecked isChecked = nullptr)
+{
+    VyrGlobal& world = call.world;
+    if (call.nested || (call.flags & NOCONSTRAIN)) return;
+    if (isChecked ? isChecked(world, pdu) : world.controlTable->flags & VYR_TABLE_CONSTRAINTS)
+        runConstraintChecker(world, pdu, value);
+}
 
 } // namespace vyr

@@ -1,6 +1,7 @@
 #include "oer/plan.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <functional>
 
 #include "coder/enumerator_positions.hpp"
@@ -39,6 +40,11 @@ void planInteger(const VyrControlTable& table, Type& type)
     if (type.family == Family::hugeInteger) return;
 
     type.fixedSize = std::min(type.fixedSize, 8u);
+    if (std::has_single_bit(type.lengthWidth) && type.lengthWidth <= 8) {
+        const std::uint64_t greatest = UINT64_MAX >> (64 - 8 * type.lengthWidth + type.isSigned);
+        type.fieldLowest = type.isSentSigned ? ~greatest : 0;
+        type.fieldSpan = greatest - type.fieldLowest;
+    }
     if (!type.isFixed || type.fixedSize == 8) {
         type.span = type.isSigned == type.isSentSigned ? UINT64_MAX : INT64_MAX;
         return;
@@ -60,6 +66,14 @@ void planSize(const VyrControlTable& table, Type& type)
     if (type.isFixed) type.fixedSize = entry.bound - (type.form == Form::text && entry.bound != 0);
     type.hasNamedBits = type.family == Family::bitString && entry.index != 0;
     if (type.hasNamedBits) type.lowest = type.isFixed ? type.fixedSize : sizeBounds(table, entry).lower;
+
+    const bool mayBeMarked = (entry.flags & VYR_TYPE_OBJECT_HANDLE) != 0;
+    if (mayBeMarked || type.form == Form::fixed) return;
+    const std::uint64_t mostInOneOctet = type.unit == Unit::bit ? 8 * 126 : 127;
+    const std::uint64_t room = type.form == Form::pointer ? noBound : roomInPlace(entry);
+    const std::uint64_t longest = std::min({mostInOneOctet, statedBound(type), room});
+    type.shortest = type.fixedSize;
+    type.shortLengths = static_cast<std::uint32_t>(type.isFixed ? type.fixedSize <= longest : longest + 1);
 }
 
 class Planner
@@ -107,7 +121,7 @@ private:
 
     Component componentOf(const ComponentPlan& plan) const
     {
-        Component component{plan, &types_[plan.type->index]};
+        Component component{plan, &types_[plan.type->index], plan.type->entry};
         component.hasPreambleBit = plan.isOptional || plan.isRemoved;
         component.isPlain = !plan.mayBeAbsent && !plan.isRemoved && !plan.isReferenced;
         return component;
@@ -126,9 +140,14 @@ private:
         return first;
     }
 
-    static Members membersOf(const Component* first, const Component* end)
+    Members membersOf(const Component* first, const Component* end)
     {
-        return {{first, end}, static_cast<std::uint32_t>(std::count_if(first, end, std::mem_fn(&Component::hasPreambleBit)))};
+        const auto bits = static_cast<std::uint32_t>(std::count_if(first, end, std::mem_fn(&Component::hasPreambleBit)));
+        const std::span<const Component*> inPreamble = maker_.array<const Component*>(bits);
+        auto next = inPreamble.begin();
+        for (const Component* member = first; member != end; ++member)
+            if (member->hasPreambleBit) *next++ = member;
+        return {{first, end}, inPreamble, bits};
     }
 
     // Neighbouring groups carry different marks.
@@ -179,6 +198,6 @@ const Type* makeTypes(PlanMaker& maker) { return Planner{maker}.run(); }
 
 } // namespace
 
-const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::oerEncoder); }
+const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::oer); }
 
 } // namespace vyr::oer

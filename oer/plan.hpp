@@ -21,16 +21,18 @@ inline constexpr std::uint64_t noBound = UINT64_MAX;
 struct Component : ComponentPlan
 {
     const Type* oer;
-    std::uint16_t tag;   // of an alternative, class << 14 | number
-    bool hasTag;         // else the alternative is a CHOICE, and the tag is that of its own alternative
-    bool hasPreambleBit; // in the root or in its group
-    bool isPlain;        // always there, and no relation refers to it
+    const VyrTypeEntry* entry; // of that type
+    std::uint16_t tag;         // of an alternative, class << 14 | number
+    bool hasTag;               // else the alternative is a CHOICE, and the tag is that of its own alternative
+    bool hasPreambleBit;       // in the root or in its group
+    bool isPlain;              // always there, and no relation refers to it
 };
 
 // The root of a SEQUENCE, or an extension addition group, which is encoded like one (X.696 16.5).
 struct Members
 {
     std::span<const Component> components;
+    std::span<const Component* const> inPreamble;
     std::uint32_t preambleBits; // without an extension bit
 };
 
@@ -62,6 +64,14 @@ struct VyrOerType : vyr::TypePlan
     // INTEGER: the numbers from lowest to lowest + span can be sent. Named bits: no fewer than lowest are.
     std::uint64_t lowest;
     std::uint64_t span;
+
+    // INTEGER: a number from fieldLowest to fieldLowest + fieldSpan can be stored as it was read.
+    std::uint64_t fieldLowest;
+    std::uint64_t fieldSpan;
+
+    // Strings: a length from shortest on and below shortest + shortLengths breaks no bound, and takes no more than one octet.
+    std::uint32_t shortest;
+    std::uint32_t shortLengths;
 
     std::uint64_t enforcedBound; // of a length or count, unless the call checks no constraints
     std::uint32_t fixedSize;     // octets of an INTEGER, units of a string

@@ -10,14 +10,7 @@
 
 namespace vyr {
 
-int DecodeCall::runSteps(std::uint32_t callFlags, const Steps& steps)
-{
-    return runCall(
-        world, {rules_.registry, Direction::decode}, callFlags, [&](Call& call) { decode(call, steps); },
-        [&](Call& call) { cleanUp(call, steps); });
-}
-
-void DecodeCall::checkArguments() const
+[[gnu::always_inline]] inline void DecodeCall::checkArguments() const
 {
     const bool isIdentified = pdu_ == 0 && rules_.identifiesPdu && rules_.identifiesPdu(world);
     if (takesTypeIndex() ? !findPdu(world, *world.walkTable, pdu_)
@@ -34,7 +27,7 @@ void DecodeCall::checkArguments() const
 }
 
 // Input that the application has opened as a file belongs to the outermost call, and to the open types that it decodes later.
-void DecodeCall::openInput()
+[[gnu::always_inline]] inline void DecodeCall::openInput()
 {
     const bool isDeferred = (world.block->state & VYR_STATE_DEFERRED_NESTED) && has(SMART_POINTER);
     const std::uint32_t object = !isNested || isDeferred ? SMART_POINTER : 0;
@@ -42,7 +35,7 @@ void DecodeCall::openInput()
     input_->open(buffer_.value, buffer_.length);
 }
 
-void DecodeCall::beginValue()
+[[gnu::always_inline]] inline void DecodeCall::beginValue()
 {
     const std::uint32_t room = std::exchange(world.decLength, 0);
     const bool isInArea = has(BUFFER_PROVIDED);
@@ -62,7 +55,7 @@ const VyrTypeEntry& DecodeCall::identified(int pdu)
     return *type;
 }
 
-void DecodeCall::closeInput(Call& call, const Steps& steps)
+[[gnu::always_inline]] inline void DecodeCall::closeInput(Call& call, const Steps& steps)
 {
     if (Input* const input = std::exchange(input_, nullptr); input && input->isOpen()) {
         octetsRead = input->position();
@@ -76,7 +69,7 @@ void DecodeCall::closeInput(Call& call, const Steps& steps)
     if (!call.nested) world.block->errorLine = world.block->errorColumn = 0;
 }
 
-void DecodeCall::decode(Call& call, const Steps& steps)
+[[gnu::always_inline]] inline void DecodeCall::decode(Call& call, const Steps& steps)
 {
     call_ = &call;
     flags = call.flags = allowedFlags(world, call.flags);
@@ -105,10 +98,11 @@ void DecodeCall::decode(Call& call, const Steps& steps)
     checkConstraints(call, pdu_, value_, rules_.isChecked);
     if (isNested) return;
 
-    vyrCloseDecodeContaining(&world);
+    const bool hasNotes = world.block->notes != nullptr;
+    if (hasNotes) vyrCloseDecodeContaining(&world);
     world.decLength = memory::memoryUsed(world, &value_);
     ownsValue_ = false;
-    vyrFreeEncodedTypesList(&world, 1);
+    if (hasNotes) vyrFreeEncodedTypesList(&world, 1);
 }
 
 // The first message of a call tells best what is wrong with its input.
@@ -124,6 +118,13 @@ void DecodeCall::cleanUp(Call& call, const Steps& steps)
     memory::freePartial(world, identified_, value_);
     world.decLength = memory::memoryUsed(world, &value_);
     if (!(call.flags & BUFFER_PROVIDED)) value_ = nullptr;
+}
+
+int DecodeCall::runSteps(std::uint32_t callFlags, const Steps& steps)
+{
+    return runCall(
+        world, {rules_.registry, Direction::decode}, callFlags, [&](Call& call) { decode(call, steps); },
+        [&](Call& call) { cleanUp(call, steps); });
 }
 
 // What an open type holds is never compressed.

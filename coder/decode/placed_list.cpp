@@ -3,32 +3,30 @@
 #include <algorithm>
 #include <cstring>
 
-#include "coder/decode/budgets.hpp"
 #include "core/primitives/integers.hpp"
 
 namespace vyr {
 
-PlacedList::PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
-    : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}, value_{nullptr, place}
+void PlacedList::begin(std::uint64_t count)
 {
-    if (type.form == Form::varying && place && !type.isPointer) {
-        next_ = place + type.dataOffset;
-        inArray_ = type.capacity;
+    if (type_.form == Form::varying && place_ && !type_.isPointer) {
+        next_ = place_ + type_.dataOffset;
+        inArray_ = type_.capacity;
         return;
     }
-    if (type.form != Form::varying && type.isPointer) {
-        builder.block = value_ = builder.link(place, type.size);
-        clearShort(value_.at, type.size);
+    if (type_.form != Form::varying && type_.isPointer) {
+        builder_.block = value_ = builder_.link(place_, type_.size);
+        clearShort(value_.at, type_.size);
     }
-    if (type.links != Links::none) {
+    if (type_.links != Links::none) {
         next_ = value_.at;
         return;
     }
-    if (type.form == Form::varying) count = count == unknownCount ? count : std::min(count, roomFor(type, place));
-    if (count <= UINT32_MAX && mayAllocateAhead(builder.world, count * type.stride))
+    if (type_.form == Form::varying) count = count == unknownCount ? count : std::min(count, roomFor(type_, place_));
+    if (count <= UINT32_MAX && mayAllocateAhead(builder_.world, count * type_.stride))
         makeArray(count);
     else
-        growing_.emplace(builder.world);
+        growing_.emplace(builder_.world);
 }
 
 // Elements in place share their block with the count.
@@ -106,7 +104,7 @@ void PlacedList::stopGrowing() noexcept
     releaseWorkingMemory(builder_.world, growing_->elements.size());
 }
 
-void PlacedList::finish()
+void PlacedList::finishUnusual()
 {
     if (type_.links != Links::none) return;
     if (growing_) moveIntoArray();

@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "coder/decode/budgets.hpp"
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
 #include "core/model/list_builder.hpp"
@@ -24,12 +25,26 @@ public:
     static constexpr std::uint64_t unknownCount = UINT64_MAX;
 
     // count: what the input claims, less the elements that the decoder will drop. No more than that may follow.
-    PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count);
+    PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
+        : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}, value_{nullptr, place}
+    {
+        const bool isUsual = type.form == Form::pointer && count < type.safeLengths && builder.isPlain();
+        const std::size_t size = static_cast<std::size_t>(count) * type.stride;
+        if (!isUsual || !mayAllocateAhead(builder.world, size)) {
+            begin(count);
+        } else if (count != 0) {
+            next_ = builder.linkPlain(place + type.dataOffset, size);
+            clearShort(next_, size);
+            builder.block = {next_, next_};
+            inArray_ = count;
+        }
+    }
     ~PlacedList()
     {
         if (growing_) [[unlikely]]
             stopGrowing();
         builder_.block = outer_;
+        if (memory::plainHandles(builder_.world)) return;
         builder_.endAccess(array_);
         builder_.endAccess(value_.handle);
     }
@@ -47,7 +62,11 @@ public:
     std::uint64_t count() const { return count_; }
 
     // Stores the count; row 99 when it is too great for its field.
-    void finish();
+    void finish()
+    {
+        if (count_ < type_.safeLengths && !growing_) return storeInteger(value_.at, type_.lengthWidth, count_);
+        finishUnusual();
+    }
 
 private:
     struct Growing
@@ -57,6 +76,8 @@ private:
         NotesSince notes;
     };
 
+    void begin(std::uint64_t count);
+    void finishUnusual();
     void makeArray(std::uint64_t count);
     std::uint8_t* nextElsewhere();
     std::uint8_t* nextNode();

@@ -22,12 +22,15 @@ std::uint64_t roomInBlock(const ValueBuilder& builder, const TypePlan& type, std
     return builder.givesAllRoom(*type.entry) ? std::max(octets, capacityOctets(*type.entry)) : octets;
 }
 
-[[gnu::noinline]] Block reserveOther(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units)
+} // namespace
+
+Block reserveString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units)
 {
     if (units > roomFor(type, place)) raise(builder.world, Row::sizeOfString, units);
     switch (type.form) {
         case Form::fixed: return valueBlock(builder, type, place, type.size);
-        case Form::text: return valueBlock(builder, type, place, roomInBlock(builder, type, units + 1));
+        case Form::text:
+            return valueBlock(builder, type, place, type.isPointer ? units + 1 : roomInBlock(builder, type, units + 1));
         case Form::varying: {
             const std::uint64_t size = type.dataOffset + roomInBlock(builder, type, octetsOf(type.unit, units));
             const Block value = valueBlock(builder, type, place, size);
@@ -36,24 +39,11 @@ std::uint64_t roomInBlock(const ValueBuilder& builder, const TypePlan& type, std
         }
         default: {
             const Target value{builder, type, place};
-            return reservePointedString(builder, type, value.at(), units);
+            storeUnsigned(builder.world, value.at(), type.lengthWidth, units, Row::sizeTooLong);
+            if (units == 0) return {};
+            return builder.link(value.at() + type.dataOffset, builder.checkedSize(octetsOf(type.unit, units)));
         }
     }
-}
-
-} // namespace
-
-Block reserveString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units)
-{
-    if (type.form == Form::text && type.isPointer) {
-        const Block text = builder.link(place, builder.checkedSize(units + 1));
-        text.at[units] = 0;
-        return text;
-    }
-    if (type.form != Form::varying || type.isPointer || !place || units > type.capacity)
-        return reserveOther(builder, type, place, units);
-    storeUnsigned(builder.world, place, type.lengthWidth, units, Row::sizeTooLong);
-    return {nullptr, place + type.dataOffset};
 }
 
 void finishFixedString(VyrGlobal& world, const TypePlan& type, std::uint8_t* data, std::uint64_t units)

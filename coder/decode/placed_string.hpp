@@ -25,12 +25,14 @@ namespace detail {
 Block reserveString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units);
 void finishFixedString(VyrGlobal& world, const TypePlan& type, std::uint8_t* data, std::uint64_t units);
 
-inline Block reservePointedString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* value, std::uint64_t units)
+template <class Fill>
+[[gnu::noinline]] void placeUnusualString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units,
+                                          Fill fill)
 {
-    storeUnsigned(builder.world, value, type.lengthWidth, units, Row::sizeTooLong);
-    if (units == 0) return {};
-    return builder.link(value + type.dataOffset,
-                        builder.checkedSize(type.unit == Unit::octet ? units : octetsOf(type.unit, units)));
+    const Block data = reserveString(builder, type, place, units);
+    if (units != 0) fill(data.at);
+    if (type.form == Form::fixed) finishFixedString(builder.world, type, data.at, units);
+    builder.endAccess(data.handle);
 }
 
 } // namespace detail
@@ -38,19 +40,29 @@ inline Block reservePointedString(ValueBuilder& builder, const TypePlan& type, s
 // units: in the kind's unit, at most 2^40. fill(data) sets all octetsOf(type.unit, units) octets, wide characters in the
 // machine's order; it is not called when there are none.
 template <class Fill>
-void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units, Fill&& fill)
+[[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                               std::uint64_t units, Fill fill)
 {
-    const bool isPointed = type.form == Form::pointer && !type.isPointer;
-    const Block data = isPointed ? detail::reservePointedString(builder, type, place, units)
-                                 : detail::reserveString(builder, type, place, units);
-    if (units != 0) fill(data.at);
-    if (type.form == Form::fixed) [[unlikely]]
-        detail::finishFixedString(builder.world, type, data.at, units);
-    builder.endAccess(data.handle);
+    if (units >= type.safeLengths || !place || !builder.isPlain()) [[unlikely]]
+        return detail::placeUnusualString(builder, type, place, units, fill);
+
+    const auto count = static_cast<std::size_t>(units);
+    std::uint8_t* data = place + type.dataOffset;
+    if (type.form == Form::text) {
+        data = builder.linkPlain(place, count + 1);
+        data[count] = 0;
+    } else {
+        storeInteger(place, type.lengthWidth, count);
+        if (type.form == Form::pointer && count != 0)
+            data = builder.linkPlain(data,
+                                     type.unit == Unit::octet ? count : static_cast<std::size_t>(octetsOf(type.unit, count)));
+    }
+    if (count != 0) fill(data);
 }
 
 // For strings whose unit is the octet.
-inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::span<const std::uint8_t> octets)
+[[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                               std::span<const std::uint8_t> octets)
 {
     placeString(builder, type, place, octets.size(),
                 [octets](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });

@@ -51,6 +51,15 @@ public:
         return inCallMemory ? allocateInCall(size) : memory::allocUnset(world, size, isRoot);
     }
 
+    // Handles are addresses, and blocks belong to the value. Then this is all that a block takes; it is not set.
+    bool isPlain() const { return memory::plainHandles(world) && !inCallMemory; }
+    std::uint8_t* linkPlain(std::uint8_t* cell, std::size_t size)
+    {
+        void* const block = memory::allocUnset(world, size);
+        store<void*>(cell, block);
+        return static_cast<std::uint8_t*>(block);
+    }
+
     // A block that the pointer in cell then points to, not set; cell nullptr: the root. It is writable until endAccess.
     Block link(std::uint8_t* cell, std::size_t size)
     {

@@ -5,18 +5,7 @@
 
 namespace vyr {
 
-int EncodeCall::runSteps(std::uint32_t callFlags, Step write, Step failed)
-{
-    return runCall(
-        world, {rules_.registry, Direction::encode}, callFlags, [&](Call& call) { encode(call, write); },
-        [&](Call& call) {
-            buffer_.length = 0;
-            failed(call);
-            cleanUp();
-        });
-}
-
-void EncodeCall::encode(Call& call, Step write)
+[[gnu::always_inline]] inline void EncodeCall::encode(Call& call, Step write)
 {
     type = &resolvePdu(world, pdu);
     call.top.number = pdu;
@@ -44,6 +33,17 @@ void EncodeCall::cleanUp()
     if (isWalking_) memory::endValueWalk(world, value_);
     blocks.discard(world);
     dropContainedEncoding(world);
+}
+
+int EncodeCall::runSteps(std::uint32_t callFlags, Step write, Step failed)
+{
+    return runCall(
+        world, {rules_.registry, Direction::encode}, callFlags, [&](Call& call) { encode(call, write); },
+        [&](Call& call) {
+            buffer_.length = 0;
+            failed(call);
+            cleanUp();
+        });
 }
 
 } // namespace vyr

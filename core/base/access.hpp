@@ -101,6 +101,8 @@ inline std::int64_t loadSigned(const void* address, int width)
 // Keeps the low octets of a number that is too large: check before.
 inline void storeInteger(void* address, int width, std::uint64_t value)
 {
+    if (width == 4) [[likely]]
+        return store<std::uint32_t>(address, static_cast<std::uint32_t>(value));
     if (width < 2) return store<std::uint8_t>(address, static_cast<std::uint8_t>(value));
     if (width < 4) return store<std::uint16_t>(address, static_cast<std::uint16_t>(value));
     if (width < 8) return store<std::uint32_t>(address, static_cast<std::uint32_t>(value));

@@ -24,16 +24,22 @@ std::uint32_t settleTrapping(std::uint32_t flags, Trap trap)
 }
 
 // The world's words that belong to a call, for its length.
-class CallWords
+class CallWords : Undo
 {
 public:
     CallWords(Call& call, const CallKind& kind)
-        : errorRoutine_{call.world.errorRoutine, kind.errorRoutine},
-          frames_{call.world.frames, &call.top},
-          walkTable_{call.world.walkTable, call.world.controlTable},
-          internalFlags_{call.world.internalFlags}
+        : Undo{[](Undo& undo) { static_cast<CallWords&>(undo).putBack(); }},
+          world_{call.world},
+          errorRoutine_{world_.errorRoutine},
+          frames_{world_.frames},
+          walkTable_{world_.walkTable},
+          internalFlags_{world_.internalFlags}
     {
-        VyrGlobal& world = call.world;
+        settle();
+        VyrGlobal& world = world_;
+        world.errorRoutine = kind.errorRoutine;
+        world.frames = &call.top;
+        world.walkTable = world.controlTable;
         world.internalFlags &=
             ~std::uint32_t{VYR_IF_FAULT_SEEN | VYR_IF_TRAP_ARMED | VYR_IF_TRACING | VYR_IF_PRINT_ERRORS | VYR_IF_NO_POSITION};
         if (call.traps()) world.internalFlags |= VYR_IF_TRAP_ARMED;
@@ -47,12 +53,26 @@ public:
         }
         world.msgBuf = world.errMsg;
     }
+    ~CallWords()
+    {
+        settle();
+        putBack();
+    }
 
 private:
-    Restore<VyrErrorRoutine> errorRoutine_;
-    Restore<VyrFrame*> frames_;
-    Restore<const VyrControlTable*> walkTable_;
-    Restore<std::uint32_t> internalFlags_;
+    void putBack()
+    {
+        world_.errorRoutine = errorRoutine_;
+        world_.frames = frames_;
+        world_.walkTable = walkTable_;
+        world_.internalFlags = internalFlags_;
+    }
+
+    VyrGlobal& world_;
+    const VyrErrorRoutine errorRoutine_;
+    VyrFrame* const frames_;
+    const VyrControlTable* const walkTable_;
+    const std::uint32_t internalFlags_;
 };
 
 // What a fault leaves to do wherever it happens.
@@ -153,11 +173,6 @@ Outcome run(Call& call, Step step)
     }
 }
 
-const VyrTypeEntry* typeAt(const VyrControlTable& table, int index)
-{
-    return index >= 0 && index < table.typeCount ? &table.types[index] : nullptr;
-}
-
 } // namespace
 
 int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step work, Step cleanUp)
@@ -195,36 +210,6 @@ int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step w
     const bool undone = !run(call, cleanUp).failed;
     const bool ended = !run(call, Step{endMemoryCall}).failed;
     return undone && ended ? call.code : VYR_RC_SERIOUS_ERROR;
-}
-
-const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
-{
-    if (world.apiFlags & VYR_API_TYPE_INDEXES) return typeAt(table, pdu);
-    return findContentsPdu(world, table, pdu);
-}
-
-const VyrTypeEntry* findContentsPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
-{
-    if (pdu < 1) return nullptr;
-    if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) return typeAt(table, pdu);
-    if (pdu > table.pduCount || table.pduMap[pdu - 1] == VYR_NO_TYPE) return nullptr;
-    return typeAt(table, table.pduMap[pdu - 1]);
-}
-
-int pduToDecode(const VyrGlobal& world, int pdu)
-{
-    const VyrControlTable& table = *world.walkTable;
-    const bool typeIndexes = (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) != 0;
-    return (typeIndexes ? table.typeCount == 2 : table.pduCount == 1) ? 1 : pdu;
-}
-
-const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu)
-{
-    const VyrWorldBlock* const block = world.block;
-    world.pduNumber = block && block->nestedCall && block->pduOverride ? *block->pduOverride : pdu;
-    const VyrTypeEntry* const type = findPdu(world, *world.walkTable, pdu);
-    if (!type) raise(world, Row::badPduNumber, pdu);
-    return *type;
 }
 
 } // namespace vyr

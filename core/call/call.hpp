@@ -117,15 +117,45 @@ int attempt(Work&& work)
     }
 }
 
-// The type entry of a PDU number in the running call's table (VyrGlobal.walkTable), and the same without raising row 3: NULL.
-// Notes the number for messages.
-const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu);
-const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu);
+// ---- PDU numbers ----
 
-// The same for the number that an open type holds: VYR_API_TYPE_INDEXES is about the caller's numbers only.
-const VyrTypeEntry* findContentsPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu);
+inline const VyrTypeEntry* typeAt(const VyrControlTable& table, int index)
+{
+    return index >= 0 && index < table.typeCount ? &table.types[index] : nullptr;
+}
+
+// The type entry of the number that an open type holds, or NULL. VYR_API_TYPE_INDEXES is about the caller's numbers only.
+inline const VyrTypeEntry* findContentsPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
+{
+    if (pdu < 1) return nullptr;
+    if (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) return typeAt(table, pdu);
+    if (pdu > table.pduCount || table.pduMap[pdu - 1] == VYR_NO_TYPE) return nullptr;
+    return typeAt(table, table.pduMap[pdu - 1]);
+}
+
+// The same for the caller's number.
+inline const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable& table, int pdu)
+{
+    if (world.apiFlags & VYR_API_TYPE_INDEXES) return typeAt(table, pdu);
+    return findContentsPdu(world, table, pdu);
+}
+
+// The same in the running call's table, noted for messages. Raises row 3.
+inline const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu)
+{
+    const VyrWorldBlock* const block = world.block;
+    world.pduNumber = block && block->nestedCall && block->pduOverride ? *block->pduOverride : pdu;
+    const VyrTypeEntry* const type = findPdu(world, *world.walkTable, pdu);
+    if (!type) raise(world, Row::badPduNumber, pdu);
+    return *type;
+}
 
 // The number that a decoder takes for the caller's: a table with a single PDU leaves no choice.
-int pduToDecode(const VyrGlobal& world, int pdu);
+inline int pduToDecode(const VyrGlobal& world, int pdu)
+{
+    const VyrControlTable& table = *world.walkTable;
+    const bool typeIndexes = (world.presetDecFlags & VYR_PRESET_TYPE_INDEXES) != 0;
+    return (typeIndexes ? table.typeCount == 2 : table.pduCount == 1) ? 1 : pdu;
+}
 
 } // namespace vyr

@@ -10,7 +10,7 @@
 //         return types.data();
 //     }
 //
-//     const Type* types = coderPlan<makeTypes>(world, PlanSlot::oerEncoder);       once in each call
+//     const Type* types = coderPlan<makeTypes>(world, PlanSlot::oer);       once in each call
 //
 // It is made at the coder's first call, since programs link more rules than they use, and then serves the world's duplicates
 // too. So it may depend on the table and on what the link functions installed, but on no setting and no flag.

@@ -1,7 +1,7 @@
 #include "core/table/plan.hpp"
 
 #include <algorithm>
-#include <memory>
+#include <bit>
 #include <new>
 #include <tuple>
 #include <utility>
@@ -32,6 +32,17 @@ std::uint64_t capacityOf(const VyrTypeEntry& type, const KindInfo& info, Form fo
     const std::uint64_t perElement = type.count != 0 ? octets / type.count : UINT32_MAX;
     const std::uint64_t units = !info.isString() ? perElement : info.unit == Unit::bit ? 8 * octets : octets;
     return type.bound >= 0 ? std::min<std::uint64_t>(units, type.bound) : units;
+}
+
+std::uint32_t safeLengthsOf(const TypePlan& type)
+{
+    constexpr std::uint32_t greatestSize = 1 << 28;
+    if (type.links != Links::none || type.form == Form::fixed || type.isPointer != (type.form == Form::text)) return 0;
+    if (type.form == Form::text) return greatestSize;
+    if (!std::has_single_bit(type.lengthWidth) || type.lengthWidth > 8) return 0;
+    const std::uint32_t inField = type.lengthWidth < 4 ? 1u << 8 * type.lengthWidth : greatestSize;
+    const std::uint32_t inRoom = type.form == Form::varying ? std::min(type.capacity, greatestSize) + 1 : greatestSize;
+    return std::min({inField, inRoom, greatestSize / std::max(type.stride, 1u)});
 }
 
 bool sizesItself(const VyrTypeEntry& type, const KindInfo& info, Form form)
@@ -187,7 +198,7 @@ TypePlan planType(const VyrTypeEntry& entry)
     const bool holdsArcs = info.family == Family::objectIdentifier;
     Blocks blocks = blocksOf(entry);
     if (blocks == Blocks::encodedOid) blocks = form == Form::pointer ? Blocks::data : Blocks::none;
-    return {
+    TypePlan type{
         .entry = &entry,
         .name = isNamed ? name_of(entry.name) : std::string_view{},
         .componentCount = componentCountOf(entry),
@@ -207,6 +218,8 @@ TypePlan planType(const VyrTypeEntry& entry)
         .ownsBlocks = isPointer || blocks != Blocks::none,
         .sizesItself = sizesItself(entry, info, form),
     };
+    type.safeLengths = safeLengthsOf(type);
+    return type;
 }
 
 ComponentPlan planComponent(const VyrControlTable& table, const VyrTypeEntry& parent, std::uint32_t position)

@@ -38,6 +38,9 @@ struct TypePlan
     std::uint32_t size;     // of the value; of what the pointer points to when isPointer
     std::uint32_t stride;   // octets of an element or arc
     std::uint32_t capacity; // bits, characters (without the NUL), elements or arcs that fit in place
+    // Strings and arrays in the usual forms (data in place, behind a pointer next to the length, a pointer to a text): a length
+    // below this fits the length field and the room, and its size overflows nothing. 0 for other forms.
+    std::uint32_t safeLengths;
     std::uint16_t dataOffset;
     std::uint16_t lengthWidth; // octets of the number, length, count, selector or presence map
 
@@ -103,8 +106,7 @@ enum class PlanSlot : std::uint8_t
     berDecoder,
     perAligned,
     perUnaligned,
-    oerEncoder,
-    oerDecoder,
+    oer,
     xerEncoder,
     xerDecoder,
     exerEncoder,

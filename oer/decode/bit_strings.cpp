@@ -36,13 +36,14 @@ BitsHead readBitsHead(Decoder& decoder, const Type& type)
 void readBitString(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const BitsHead head = readBitsHead(decoder, type);
-    const std::uint64_t kept = std::min({head.bits, type.enforcedBound, roomFor(type, place)});
+    const bool isShort = head.bits < type.shortLengths && head.bits < type.safeLengths;
+    const std::uint64_t kept = isShort ? head.bits : std::min({head.bits, type.enforcedBound, roomFor(type, place)});
     if (kept != head.bits && !type.hasNamedBits && !type.isExtensible) raise(decoder.world, Row::sizeOfString, head.bits);
     const Octets octets = decoder.input.contents(head.octets);
     if (!hasOnlyZerosBehind(octets, kept)) raise(decoder.world, Row::sizeOfString, head.bits);
     if (decoder.trace) [[unlikely]]
         decoder.trace->octets(type, octets);
-    placeString(decoder, type, place, kept, [&](std::uint8_t* data) {
+    placeString(decoder, type, place, kept, [octets, kept](std::uint8_t* data) {
         copyShort(data, octets.data(), static_cast<std::size_t>(octetsOf(Unit::bit, kept)));
     });
 }

@@ -54,6 +54,19 @@ struct VyrOerDecoder : vyr::ValueBuilder
         return first < 0x80 ? first : longLength(first);
     }
 
+    // The length of a string and its octets, when it is short, lies in the window and is not traced; else nothing is read, and
+    // the result has no address.
+    vyr::oer::Octets shortString(const Type& type)
+    {
+        const vyr::oer::Octets window = input.window();
+        if (window.empty() || trace) return {};
+        const std::size_t head = !type.isFixed;
+        const std::size_t length = type.isFixed ? type.fixedSize : window[0];
+        if (length - type.shortest >= type.shortLengths || head + length > window.size()) return {};
+        input.continueAt(window.data() + head + length);
+        return {window.data() + head, length};
+    }
+
     // count octets, 1 to 8, in the top of a word.
     std::uint64_t topOctets(unsigned count)
     {

@@ -34,21 +34,36 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
     storeNumber(decoder, type, place, number, !hasSignOctet, Row::integerTooLong);
 }
 
-} // namespace
-
-void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readAnyInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     std::uint32_t count = type.fixedSize;
     if (!type.isFixed) {
         count = decoder.length();
-        if (count - 1 >= type.lengthWidth || count > 8) [[unlikely]]
-            raise(decoder.world, Row::misencodedValue);
+        if (count - 1 >= type.lengthWidth || count > 8) raise(decoder.world, Row::misencodedValue);
     }
     const std::uint64_t number =
         type.isSentSigned ? static_cast<std::uint64_t>(decoder.signedNumber(count)) : decoder.unsignedNumber(count);
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->number(type, type.fixedSize, number, type.isSentSigned);
+    if (decoder.trace) decoder.trace->number(type, type.fixedSize, number, type.isSentSigned);
     storeNumber(decoder, type, place, number, type.isSentSigned, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong);
+}
+
+} // namespace
+
+void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.size() <= 8 || type.isPointer || decoder.trace) return readAnyInteger(decoder, type, place);
+    const std::uint8_t* const octets = window.data() + !type.isFixed;
+    const unsigned count = type.isFixed ? type.fixedSize : window[0];
+    if (count - 1 >= type.lengthWidth || count > 8) return readAnyInteger(decoder, type, place);
+
+    const std::uint64_t word = fromBigEndian(load<std::uint64_t>(octets));
+    const unsigned shift = 64 - 8 * count;
+    const std::uint64_t number =
+        type.isSentSigned ? static_cast<std::uint64_t>(static_cast<std::int64_t>(word) >> shift) : word >> shift;
+    if (number - type.fieldLowest > type.fieldSpan) return readAnyInteger(decoder, type, place);
+    decoder.input.continueAt(octets + count);
+    storeInteger(place, type.lengthWidth, number);
 }
 
 // Whether the number is an enumerator is for the constraint checker to say.

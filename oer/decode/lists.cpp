@@ -11,6 +11,7 @@ namespace {
 std::uint64_t readQuantity(Decoder& decoder)
 {
     const std::uint32_t octets = decoder.length();
+    if (octets == 1) return decoder.input.octet();
     if (octets > 8) raise(decoder.world, Row::misencodedValue);
     return octets == 0 ? 0 : decoder.unsignedNumber(octets);
 }
@@ -33,8 +34,8 @@ void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
     VyrGlobal& world = decoder.world;
     const NestedStructure nested{world};
     const std::uint64_t count = readQuantity(decoder);
-    if (count > roomFor(type, place) || (count > type.enforcedBound && !decoder.has(NOCONSTRAIN)))
-        raise(world, Row::sizeOfString, count);
+    const bool hasRoom = count < type.safeLengths || count <= roomFor(type, place);
+    if (!hasRoom || (count > type.enforcedBound && !decoder.has(NOCONSTRAIN))) raise(world, Row::sizeOfString, count);
     if (decoder.trace) [[unlikely]]
         decoder.trace->open(type, Trace::About::count, count);
 

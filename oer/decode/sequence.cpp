@@ -1,4 +1,5 @@
 // SEQUENCE and SET (X.696 16, 18).
+#include <array>
 #include <bit>
 #include <optional>
 
@@ -12,188 +13,183 @@
 namespace vyr::oer {
 namespace {
 
-// A preamble or a bitmap of additions. It is read at once, and its bits are taken while the components behind it are read.
-class Bitmap
+// A preamble or a bitmap of additions is read at once, and its bits are taken while the components behind it are read.
+class ShortBitmap
 {
 public:
-    Bitmap(Decoder& decoder, std::uint64_t bits)
-    {
-        const auto octets = static_cast<std::uint32_t>(octetsOf(Unit::bit, bits));
-        if (octets > 8) [[unlikely]]
-            readLong(decoder, octets);
-        else if (octets != 0)
-            word_ = decoder.topOctets(octets);
-    }
+    static constexpr std::uint32_t mostBits = 64;
+
+    ShortBitmap(Decoder& decoder, std::uint32_t bits) : word_{bits == 0 ? 0 : decoder.topOctets((bits + 7) / 8)} {}
 
     bool next()
     {
-        if (inWord_-- == 0) [[unlikely]]
-            nextWord();
         word_ = std::rotl(word_, 1);
         return (word_ & 1) != 0;
     }
 
 private:
-    [[gnu::noinline]] void readLong(Decoder& decoder, std::uint32_t octets)
-    {
-        word_ = decoder.topOctets(8);
-        rest_.emplace(decoder.world);
-        decoder.input.collect(*rest_, octets - 8);
-        rest_->extend(7); // to whole words
-    }
-    [[gnu::noinline]] void nextWord()
-    {
-        word_ = fromBigEndian(load<std::uint64_t>(rest_->data() + 8 * std::size_t{wordsTaken_++}));
-        inWord_ = 63;
-    }
-
-    std::uint64_t word_ = 0;
-    unsigned inWord_ = 64;
-    std::uint32_t wordsTaken_ = 0;
-    std::optional<Scratch> rest_;
+    std::uint64_t word_;
 };
 
-class SequenceReader
+class Bitmap
 {
 public:
-    SequenceReader(Decoder& decoder, std::uint8_t* value)
-        : decoder_{decoder}, value_{value}, part_{decoder.world, VYR_FRAME_FIELD}
+    Bitmap(Decoder& decoder, std::uint64_t bits) : many_{decoder.world}
     {
+        const auto octets = static_cast<std::uint32_t>(octetsOf(Unit::bit, bits));
+        if (octets > few_.size())
+            decoder.input.collect(many_, octets);
+        else if (octets != 0)
+            store<std::uint64_t>(few_.data(), fromBigEndian(decoder.topOctets(octets)));
     }
 
-    [[gnu::always_inline]] void readMembers(const Members& members, Bitmap& preamble)
+    bool next()
     {
-        for (const Component& member : members.components) {
-            if (member.isPlain)
-                readValue(member);
-            else if (!member.hasPreambleBit || preamble.next())
-                readPresent(member);
-            else if (member.hasDefault)
-                setDefault(decoder_.world, member, value_);
-        }
-    }
-
-    // X.696 16.4. An older sender's bitmap ends before our additions do.
-    [[gnu::noinline]] void readAdditions(const Layout& layout)
-    {
-        std::uint64_t left;
-        std::optional<Bitmap> present;
-        {
-            const OutsideParts outside{part_};
-            const std::uint32_t length = decoder_.length();
-            left = length == 0 ? 0 : readUnusedBits(decoder_, length).bits;
-            present.emplace(decoder_, left);
-        }
-        for (const Addition& addition : layout.additions) {
-            const bool isPresent = left != 0 && present->next();
-            left -= left != 0;
-            isPresent ? readAddition(addition) : setDefaults(addition);
-        }
-        if (left != 0) layout.holder ? keepUnknown(*layout.holder, *present, left) : skipUnknown(*present, left);
-    }
-
-    void setDefaults(const Addition& addition)
-    {
-        for (const Component& member : addition.components)
-            if (member.hasDefault) setDefault(decoder_.world, member, value_);
+        const std::uint8_t octet = (many_.data() ? many_.data() : few_.data())[taken_ / 8];
+        return (octet & 0x80 >> taken_++ % 8) != 0;
     }
 
 private:
-    void readValue(const Component& component)
-    {
-        part_.enter(component.field, component.number, *component.oer->entry);
-        decoder_.read(*component.oer, value_ + component.offset);
-    }
-
-    void readPresent(const Component& component)
-    {
-        if (component.isRemoved) [[unlikely]]
-            raiseRemoved(component);
-        component.markPresent(value_);
-        readValue(component);
-        if (!component.isReferenced) return;
-        const Place place = decoder_.placeOf(value_ + component.offset);
-        noteComponent(decoder_.world, *component.field, *component.oer->entry, place.block, place.offset);
-    }
-
-    [[noreturn, gnu::cold]] void raiseRemoved(const Component& component)
-    {
-        part_.enter(component);
-        raise(decoder_.world, Row::removedFieldValue);
-    }
-
-    void readAddition(const Addition& addition)
-    {
-        const Component& first = addition.components.front();
-        if (!addition.isGroup && first.isRemoved) raiseRemoved(first);
-        part_.enter(first);
-        decoder_.behindLength([&] {
-            if (!addition.isGroup) return readPresent(first);
-            Bitmap preamble{decoder_, addition.preambleBits};
-            readMembers(addition, preamble);
-        });
-    }
-
-    void skipUnknown(Bitmap& present, std::uint64_t count)
-    {
-        const OutsideParts outside{part_};
-        for (; count != 0; --count)
-            if (present.next()) decoder_.input.skip(decoder_.length());
-    }
-
-    [[gnu::noinline]] void keepUnknown(const Component& holder, Bitmap& present, std::uint64_t count)
-    {
-        part_.enter(holder);
-        holder.markPresent(value_);
-        KeptAdditions kept{decoder_, *holder.oer->entry, value_ + holder.offset};
-        Scratch bits{decoder_.world};
-        bits.extend(decoder_.checkedSize(octetsOf(Unit::bit, count)));
-        for (std::uint64_t index = 0; index < count; ++index) {
-            if (!present.next()) continue;
-            bits.data()[index / 8] |= static_cast<std::uint8_t>(0x80 >> index % 8);
-            const std::uint32_t length = decoder_.length();
-            kept.add(decoder_.copyOf(decoder_.input.contents(length)), length);
-        }
-        kept.finish(bits.octets(), count);
-    }
-
-    Decoder& decoder_;
-    std::uint8_t* const value_;
-    Frame part_;
+    std::array<std::uint8_t, 8> few_{};
+    Scratch many_;
+    std::uint64_t taken_ = 0;
 };
 
-[[gnu::noinline]] void readInPlace(Decoder& decoder, const Type& type, std::uint8_t* value)
+// Small enough to be passed in registers.
+struct Components
 {
-    const NestedStructure nested{decoder.world};
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->open(type, Trace::About::fieldCount, type.componentCount);
-    const Layout& layout = *type.layout;
-    Bitmap preamble{decoder, layout.root.preambleBits + type.isExtensible};
-    const bool isExtended = type.isExtensible && preamble.next();
+    template <class Preamble>
+    [[gnu::always_inline]] void readMembers(const Members& members, Preamble& preamble, Frame& part) const
+    {
+        for (const Component& member : members.components) {
+            if (member.isPlain)
+                readValue(member, part);
+            else if (!member.hasPreambleBit || preamble.next())
+                readPresent(member, part);
+            else if (member.hasDefault)
+                setDefault(decoder.world, member, value);
+        }
+    }
 
-    SequenceReader reader{decoder, value};
-    reader.readMembers(layout.root, preamble);
-    if (isExtended)
-        reader.readAdditions(layout);
-    else if (type.hasDefaults)
-        for (const Addition& addition : layout.additions) reader.setDefaults(addition);
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->close();
+    void setDefaults(const Addition& addition) const
+    {
+        for (const Component& member : addition.components)
+            if (member.hasDefault) setDefault(decoder.world, member, value);
+    }
+
+    [[gnu::always_inline]] void readValue(const Component& component, Frame& part) const
+    {
+        part.enter(component.field, component.number, *component.entry);
+        decoder.read(*component.oer, value + component.offset);
+    }
+
+    [[gnu::always_inline]] void readPresent(const Component& component, Frame& part) const
+    {
+        if (component.isRemoved) [[unlikely]] {
+            part.enter(component);
+            raise(decoder.world, Row::removedFieldValue);
+        }
+        component.markPresent(value);
+        readValue(component, part);
+        if (!component.isReferenced) return;
+        const Place place = decoder.placeOf(value + component.offset);
+        noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
+    }
+
+    Decoder& decoder;
+    std::uint8_t* const value;
+};
+
+void readAddition(Components components, const Addition& addition, Frame& part)
+{
+    const Component& first = addition.components.front();
+    part.enter(first);
+    if (!addition.isGroup && first.isRemoved) raise(components.decoder.world, Row::removedFieldValue);
+    components.decoder.behindLength([&] {
+        if (!addition.isGroup) return components.readPresent(first, part);
+        Bitmap preamble{components.decoder, addition.preambleBits};
+        components.readMembers(addition, preamble, part);
+    });
 }
 
-[[gnu::noinline]] void readInScope(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void keepUnknown(Components components, const Component& holder, Bitmap& present, std::uint64_t count)
+{
+    Decoder& decoder = components.decoder;
+    holder.markPresent(components.value);
+    KeptAdditions kept{decoder, *holder.entry, components.value + holder.offset};
+    Scratch bits{decoder.world};
+    bits.extend(decoder.checkedSize(octetsOf(Unit::bit, count)));
+    for (std::uint64_t index = 0; index < count; ++index) {
+        if (!present.next()) continue;
+        bits.data()[index / 8] |= static_cast<std::uint8_t>(0x80 >> index % 8);
+        const std::uint32_t length = decoder.length();
+        kept.add(decoder.copyOf(decoder.input.contents(length)), length);
+    }
+    kept.finish(bits.octets(), count);
+}
+
+// X.696 16.4. An older sender's bitmap ends before our additions do.
+[[gnu::noinline]] void readAdditions(Components components, const Layout& layout, Frame& part)
+{
+    Decoder& decoder = components.decoder;
+    std::optional<OutsideParts> outside{part};
+    const std::uint32_t length = decoder.length();
+    std::uint64_t left = length == 0 ? 0 : readUnusedBits(decoder, length).bits;
+    Bitmap present{decoder, left};
+    outside.reset();
+
+    for (const Addition& addition : layout.additions) {
+        const bool isPresent = left != 0 && present.next();
+        left -= left != 0;
+        isPresent ? readAddition(components, addition, part) : components.setDefaults(addition);
+    }
+    if (left != 0 && layout.holder) {
+        part.enter(*layout.holder);
+        return keepUnknown(components, *layout.holder, present, left);
+    }
+    outside.emplace(part);
+    for (; left != 0; --left)
+        if (present.next()) decoder.input.skip(decoder.length());
+}
+
+template <class Preamble>
+[[gnu::noinline]] void readWith(Decoder& decoder, const Type& type, std::uint8_t* value)
+{
+    const NestedStructure nested{decoder.world};
+    const Layout& layout = *type.layout;
+    Preamble preamble{decoder, layout.root.preambleBits + type.isExtensible};
+    const bool isExtended = type.isExtensible && preamble.next();
+
+    const Components components{decoder, value};
+    Frame part{decoder.world, VYR_FRAME_FIELD};
+    components.readMembers(layout.root, preamble, part);
+    if (isExtended)
+        readAdditions(components, layout, part);
+    else if (type.hasDefaults)
+        for (const Addition& addition : layout.additions) components.setDefaults(addition);
+}
+
+void readInPlace(Decoder& decoder, const Type& type, std::uint8_t* value)
+{
+    const bool isShort = type.layout->root.preambleBits < ShortBitmap::mostBits;
+    isShort ? readWith<ShortBitmap>(decoder, type, value) : readWith<Bitmap>(decoder, type, value);
+}
+
+[[gnu::noinline]] void readUnusual(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Target target{decoder, type, place};
     const RelationScope scope{decoder.world, *type.entry};
+    if (decoder.trace) decoder.trace->open(type, Trace::About::fieldCount, type.componentCount);
     readInPlace(decoder, type, target.at());
+    if (decoder.trace) decoder.trace->close();
 }
 
 } // namespace
 
 void readSequence(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    type.isPointer || RelationScope::isNeeded(*type.entry) ? readInScope(decoder, type, place)
-                                                           : readInPlace(decoder, type, place);
+    const bool isUnusual = type.isPointer || RelationScope::isNeeded(*type.entry) || decoder.trace;
+    isUnusual ? readUnusual(decoder, type, place) : readInPlace(decoder, type, place);
 }
 
 } // namespace vyr::oer

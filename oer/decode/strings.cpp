@@ -22,29 +22,44 @@ void placeFromUtf8(Decoder& decoder, const Type& type, std::uint8_t* place, Octe
     });
 }
 
+void checkNoNul(Decoder& decoder, const Type& type, Octets text)
+{
+    if (type.form == Form::text && !text.empty() && std::memchr(text.data(), 0, text.size())) [[unlikely]]
+        raise(decoder.world, Row::embeddedNul); // the text would end there
+}
+
+[[gnu::noinline]] void readAnyOctets(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint32_t length = lengthOf(decoder, type);
+    if (length > statedBound(type) && !type.isExtensible) raise(decoder.world, Row::sizeOfString, length);
+    const Octets octets = decoder.input.contents(length);
+    if (decoder.trace) decoder.trace->octets(type, octets);
+    placeString(decoder, type, place, octets);
+}
+
+[[gnu::noinline]] void readAnyCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const std::uint32_t length = lengthOf(decoder, type);
+    if (type.form == Form::fixed && length > type.capacity) raise(decoder.world, Row::sizeExceeded, length);
+    const Octets octets = decoder.input.contents(length);
+    checkNoNul(decoder, type, octets);
+    if (decoder.trace) decoder.trace->characters(type, octets);
+    placeString(decoder, type, place, octets);
+}
+
 } // namespace
 
 void readOctetString(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    const std::uint32_t length = lengthOf(decoder, type);
-    if (length > static_cast<std::uint32_t>(type.entry->bound) && length > statedBound(type) && !type.isExtensible) [[unlikely]]
-        raise(decoder.world, Row::sizeOfString, length);
-    const Octets octets = decoder.input.contents(length);
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->octets(type, octets);
-    placeString(decoder, type, place, octets);
+    const Octets octets = decoder.shortString(type);
+    octets.data() ? placeString(decoder, type, place, octets) : readAnyOctets(decoder, type, place);
 }
 
 void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    const std::uint32_t length = lengthOf(decoder, type);
-    if (type.form == Form::fixed && length > type.capacity) [[unlikely]]
-        raise(decoder.world, Row::sizeExceeded, length);
-    const Octets octets = decoder.input.contents(length);
-    if (type.form == Form::text && length != 0 && std::memchr(octets.data(), 0, length)) [[unlikely]]
-        raise(decoder.world, Row::embeddedNul); // the text would end there
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->characters(type, octets);
+    const Octets octets = decoder.shortString(type);
+    if (!octets.data()) return readAnyCharacters(decoder, type, place);
+    checkNoNul(decoder, type, octets);
     placeString(decoder, type, place, octets);
 }
 

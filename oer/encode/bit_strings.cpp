@@ -22,9 +22,7 @@ void putBits(Encoder& encoder, const Type& type, const std::uint8_t* data, std::
         encoder.trace->octets(type, {data, static_cast<std::size_t>(octetsOf(Unit::bit, held))});
 }
 
-} // namespace
-
-void writeBitString(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void putAnyBits(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder, type, value);
     checkBound(encoder, type, data.length);
@@ -32,6 +30,23 @@ void writeBitString(Encoder& encoder, const Type& type, const std::uint8_t* valu
     const std::uint64_t sent = type.hasNamedBits ? std::max(held, type.lowest) : held;
     if (type.isFixed && sent != type.fixedSize) raise(encoder.world, Row::sizeOfString, data.length);
     putBits(encoder, type, data.data, held, sent);
+}
+
+} // namespace
+
+void writeBitString(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const auto [data, bits] = shortStringIn(encoder, type, value);
+    if (!data || bits == 0 || type.hasNamedBits) return putAnyBits(encoder, type, value);
+
+    const std::size_t octets = (bits + 7) / 8;
+    const auto unused = static_cast<std::uint8_t>(-bits & 7);
+    const std::size_t head = type.isFixed ? 0 : 2;
+    std::uint8_t* const place = encoder.out.take(head + octets);
+    place[0] = static_cast<std::uint8_t>(1 + octets);
+    place[1] = unused;
+    place[head + octets - 1] = static_cast<std::uint8_t>(data[octets - 1] >> unused << unused);
+    copyShort(place + head, data, octets - 1);
 }
 
 void writeFixedBits(Encoder& encoder, const Type& type, const std::uint8_t* value)

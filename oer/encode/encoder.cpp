@@ -37,11 +37,17 @@ void Encoder::putRepeated(std::uint8_t octet, std::uint64_t count)
     for (; count != 0; --count) out.put(octet);
 }
 
-void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
+[[gnu::noinline]] static void writeMapped(Encoder* encoder, const Type* type, const void* place)
 {
     const std::uint8_t* const value = valueAt(encoder->world, *type->entry, place).follow(0, type->size);
     if (!value) raise(encoder->world, Row::nullInInput);
     type->writeValue(encoder, type, value);
+}
+
+void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
+{
+    const std::uint8_t* const value = loadPointer(place);
+    value && encoder->isPlain ? type->writeValue(encoder, type, value) : writeMapped(encoder, type, place);
 }
 
 void oer::raiseUnreadable(Encoder& encoder, const Piece& data)

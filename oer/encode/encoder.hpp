@@ -36,7 +36,7 @@ struct VyrOerEncoder
     using Type = vyr::oer::Type;
 
     VyrOerEncoder(VyrGlobal& world, vyr::OutputBlocks& blocks, const Type* types, vyr::oer::InnerLengths& lengths)
-        : out{world, blocks}, world{world}, types{types}, lengths_{lengths}
+        : out{world, blocks}, world{world}, types{types}, isPlain{vyr::memory::plainHandles(world)}, lengths_{lengths}
     {
     }
 
@@ -86,6 +86,9 @@ struct VyrOerEncoder
         withHead([](VyrOerEncoder& encoder, std::uint32_t length) { encoder.putLength(length); }, putContents);
     }
 
+    // Whether a short value can be written at once: there is room, no trace, and handles are addresses.
+    bool isReady() const { return isPlain && out.hasReserve(); }
+
     bool has(std::uint32_t flag) const { return (world.encFlags & flag) != 0; }
     vyr::Value valueOf(const Type& type, const std::uint8_t* value) const { return {world, *type.entry, value}; }
 
@@ -93,6 +96,7 @@ struct VyrOerEncoder
     VyrGlobal& world;
     const Type* const types;
     vyr::oer::Trace* trace = nullptr;
+    bool isPlain;
     bool isTagWritten = false; // of the CHOICE that is written next, by the CHOICE around it
 
 private:
@@ -171,6 +175,20 @@ inline Piece dataOf(Encoder& encoder, const Type& type, const std::uint8_t* valu
     if (data.units != data.length) [[unlikely]]
         raiseUnreadable(encoder, data);
     return data;
+}
+
+// A string with a length field, when it is short and nothing about it needs a closer look; else data is nullptr.
+struct ShortString
+{
+    const std::uint8_t* data;
+    std::size_t length;
+};
+inline ShortString shortStringIn(const Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::uint64_t length = loadUnsigned(value, type.lengthWidth);
+    if (length - type.shortest >= type.shortLengths || !encoder.isReady()) return {};
+    const std::uint8_t* const data = value + type.dataOffset;
+    return {type.form == Form::pointer ? loadPointer(data) : data, static_cast<std::size_t>(length)};
 }
 
 // Raises row 79.

@@ -23,28 +23,28 @@ HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
     return {octets[0] < 0x80 ? HugeInteger{octets, true}.minimal().octets : octets, false};
 }
 
-} // namespace
-
-void writeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::always_inline]] inline void putInteger(Encoder& encoder, const Type& type, std::uint64_t number)
 {
-    const std::uint64_t number = numberIn(type, value);
-    if (number - type.lowest > type.span) [[unlikely]]
-        raise(encoder.world, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->number(type, type.fixedSize, number, type.isSigned);
-
     if (type.isFixed) return encoder.putNumber(number, type.fixedSize);
     const int count = type.isSentSigned ? twosComplementLength(static_cast<std::int64_t>(number)) : unsignedLength(number);
     encoder.putNumber(static_cast<std::uint8_t>(count), number, static_cast<unsigned>(count));
 }
 
-void writeEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
+bool fits(const Type& type, std::uint64_t number) { return number - type.lowest <= type.span; }
+
+[[gnu::cold, gnu::noinline]] void putCheckedInteger(Encoder& encoder, const Type& type, std::uint64_t number)
+{
+    if (!fits(type, number)) raise(encoder.world, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
+    encoder.trace->number(type, type.fixedSize, number, type.isSigned);
+    putInteger(encoder, type, number);
+}
+
+[[gnu::noinline]] void putAnyEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     std::uint64_t number = numberIn(type, value);
-    if (type.holdsPosition) [[unlikely]]
+    if (type.holdsPosition)
         number = static_cast<std::uint64_t>(
             std::int64_t{enumeratorAt(encoder.world, *type.entry, static_cast<std::int64_t>(number))});
-    if (number <= 127 && !encoder.trace) return encoder.out.put(static_cast<std::uint8_t>(number));
 
     const bool isSigned = type.isSigned || type.holdsPosition;
     const auto count = static_cast<unsigned>(isSigned ? twosComplementLength(static_cast<std::int64_t>(number))
@@ -53,6 +53,21 @@ void writeEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* val
     if (number > 127) encoder.out.put(static_cast<std::uint8_t>(0x80 | count));
     if (count > 8) encoder.out.put(std::uint8_t{0});
     encoder.putNumber(number, std::min(count, 8u));
+}
+
+} // namespace
+
+void writeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::uint64_t number = numberIn(type, value);
+    fits(type, number) && !encoder.trace ? putInteger(encoder, type, number) : putCheckedInteger(encoder, type, number);
+}
+
+void writeEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::uint64_t number = numberIn(type, value);
+    if (number > 127 || type.holdsPosition || !encoder.isReady()) return putAnyEnumerated(encoder, type, value);
+    *encoder.out.take(1) = static_cast<std::uint8_t>(number);
 }
 
 void writeHugeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)

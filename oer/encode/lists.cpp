@@ -4,8 +4,20 @@
 #include "oer/encode/encoder.hpp"
 
 namespace vyr::oer {
+namespace {
 
-void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
+// putEach(frame) writes the elements, and has the frame enter each.
+template <class PutEach>
+[[gnu::always_inline]] inline void putList(Encoder& encoder, const Type& type, std::uint64_t count, PutEach putEach)
+{
+    const int octets = count < 256 ? 1 : unsignedLength(count);
+    encoder.putNumber(static_cast<std::uint8_t>(octets), count, static_cast<unsigned>(octets));
+    Frame part{encoder.world, VYR_FRAME_ELEMENT};
+    part.enter(nullptr, 0, *type.oerElement->entry);
+    putEach(part);
+}
+
+[[gnu::noinline]] void putAnyList(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
     const Value list = encoder.valueOf(type, value);
@@ -15,19 +27,32 @@ void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
     if (type.links == Links::none && count != list.length()) raise(world, Row::sizeExceeded, list.length());
     if (type.links != Links::none && count > type.enforcedBound) checkBound(encoder, type, type.enforcedBound + 1);
 
-    const int octets = unsignedLength(count);
-    encoder.putNumber(static_cast<std::uint8_t>(octets), count, static_cast<unsigned>(octets));
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->open(type, Trace::About::count, count);
-    const Type& elementType = *type.oerElement;
-    Frame part{world, VYR_FRAME_ELEMENT};
-    part.enter(nullptr, 0, *elementType.entry);
-    for (auto element = elements.begin(); element != elements.end(); ++element) {
-        part.enterNextElement();
-        encoder.write(elementType, element.place());
-    }
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->close();
+    if (encoder.trace) encoder.trace->open(type, Trace::About::count, count);
+    putList(encoder, type, count, [&](Frame& part) {
+        for (auto element = elements.begin(); element != elements.end(); ++element) {
+            part.enterNextElement();
+            encoder.write(*type.oerElement, element.place());
+        }
+    });
+    if (encoder.trace) encoder.trace->close();
+}
+
+} // namespace
+
+void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    if (type.safeLengths == 0 || !encoder.isPlain) return putAnyList(encoder, type, value);
+    const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
+    const std::uint8_t* element = value + type.dataOffset;
+    if (type.form == Form::pointer) element = loadPointer(element);
+    if (count >= type.safeLengths || (!element && count != 0)) return putAnyList(encoder, type, value);
+
+    putList(encoder, type, count, [&](Frame& part) {
+        for (std::uint64_t left = count; left != 0; --left, element += type.stride) {
+            part.enterNextElement();
+            encoder.write(*type.oerElement, element);
+        }
+    });
 }
 
 } // namespace vyr::oer

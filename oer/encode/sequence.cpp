@@ -75,10 +75,10 @@ bool isAnySent(VyrGlobal& world, const Members& members, const std::uint8_t* val
     return std::ranges::any_of(members.components, [&](const Component& member) { return isSent(world, member, value); });
 }
 
-void putPreamble(BitWriter bits, VyrGlobal& world, const Members& members, const std::uint8_t* value)
+[[gnu::always_inline]] inline void putPreamble(BitWriter bits, VyrGlobal& world, const Members& members,
+                                               const std::uint8_t* value)
 {
-    for (const Component& member : members.components)
-        if (member.hasPreambleBit) bits.put(isSent(world, member, value));
+    for (const Component* const member : members.inPreamble) bits.put(isSent(world, *member, value));
     bits.finish();
 }
 
@@ -87,7 +87,7 @@ void putPreamble(BitWriter bits, VyrGlobal& world, const Members& members, const
 {
     for (const Component& member : members.components) {
         if (member.hasPreambleBit && !isSent(encoder.world, member, value)) continue;
-        part.enter(member.field, member.number, *member.oer->entry);
+        part.enter(member.field, member.number, *member.entry);
         encoder.write(*member.oer, value + member.offset);
     }
 }

@@ -1,4 +1,6 @@
 // OCTET STRING, ANY and character strings (X.696 14, 27).
+#include <cstring>
+
 #include "core/primitives/utf8.hpp"
 #include "oer/encode/encoder.hpp"
 
@@ -35,26 +37,46 @@ void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t c
     }
 }
 
+[[gnu::noinline]] void putAnyString(Encoder& encoder, const Type& type, const std::uint8_t* value, bool isText)
+{
+    const Piece data = dataOf(encoder, type, value);
+    checkFixedSize(encoder, type, data.length);
+    if (!isText) checkBound(encoder, type, data.length);
+    const Octets octets = putData(encoder, data, !type.isFixed);
+    if (encoder.trace) isText ? encoder.trace->characters(type, octets) : encoder.trace->octets(type, octets);
+}
+
+[[gnu::always_inline]] inline void putShort(Encoder& encoder, const Type& type, ShortString string)
+{
+    const bool hasLength = !type.isFixed;
+    std::uint8_t* const place = encoder.out.take(hasLength + string.length);
+    *place = static_cast<std::uint8_t>(string.length);
+    copyShort(place + hasLength, string.data, string.length);
+}
+
+// In place a text may fill its array, and then has no NUL.
+[[gnu::noinline]] void putText(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    if (!type.isPointer) return putAnyString(encoder, type, value, true);
+    const std::size_t length = std::strlen(reinterpret_cast<const char*>(value));
+    const bool isShort = length - type.shortest < type.shortLengths && encoder.isReady();
+    isShort ? putShort(encoder, type, {value, length}) : putAnyString(encoder, type, value, true);
+}
+
 } // namespace
 
 void writeOctetString(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    const Piece data = dataOf(encoder, type, value);
-    checkFixedSize(encoder, type, data.length);
-    checkBound(encoder, type, data.length);
-    const Octets octets = putData(encoder, data, !type.isFixed);
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->octets(type, octets);
+    const ShortString string = shortStringIn(encoder, type, value);
+    string.data ? putShort(encoder, type, string) : putAnyString(encoder, type, value, false);
 }
 
 // A padded string goes out with its padding.
 void writeCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    const Piece data = dataOf(encoder, type, value);
-    checkFixedSize(encoder, type, data.length);
-    const Octets octets = putData(encoder, data, !type.isFixed);
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->characters(type, octets);
+    if (type.form == Form::text) return putText(encoder, type, value);
+    const ShortString string = type.form == Form::fixed ? ShortString{} : shortStringIn(encoder, type, value);
+    string.data ? putShort(encoder, type, string) : putAnyString(encoder, type, value, true);
 }
 
 void writeWideCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
