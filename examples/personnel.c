@@ -28,7 +28,7 @@ static const struct
     const char *name;
     uint32_t rules;
 } encodingRules[] = {
-    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"UPER", VYR_PER_UNALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER},
+    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"UPER", VYR_PER_UNALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER}, {"CXER", VYR_CXER},
 };
 
 static void printOctets(const VyrBuf *encoding)
@@ -54,7 +54,10 @@ static int codeRecord(VyrGlobal *world, const char *name, uint32_t rules)
         return 0;
     }
     printf("\n%s takes %u octets:\n", name, (unsigned)encoding.length);
-    printOctets(&encoding);
+    if (rules == VYR_XER || rules == VYR_CXER)
+        printf("%.*s\n", (int)encoding.length, (const char *)encoding.value);
+    else
+        printOctets(&encoding);
 
     if (vyrDecode(world, &pdu, &encoding, &decoded) != 0) printf("%s", vyrGetErrMsg(world));
     same = decoded != NULL && vyrCmpValue(world, pdu, &record, decoded) == 0;

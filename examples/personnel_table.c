@@ -113,9 +113,10 @@ static const uint16_t pduMap[] = {0};
 /* clang-format on */
 
 /* Bit numbers as in VyrWorldBlock.linkedRules. */
-static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 1 | 1 << 2 /* PER */ | 1 << 3 /* DER */ | 1 << 7 /* CER */ | 1 << 12 /* OER */;
+static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 1 | 1 << 2 /* PER */ | 1 << 3 /* DER */ | 1 << 4 | 1 << 5 /* XER, CXER */ |
+                                1 << 7 /* CER */ | 1 << 12 /* OER */;
 
-/* OER gets a routine for each kind of the types above. */
+/* OER and XER get a routine for each kind of the types above. */
 #define ROUTINE(name) (VyrRoutine)(name)
 enum
 {
@@ -127,6 +128,8 @@ static const VyrRoutine oerEncoders[KIND_COUNT] = {ROUTINE(_vyr_eo_seq), ROUTINE
                                                    ROUTINE(_vyr_eo_int), ROUTINE(_vyr_eo_nlltrm_char)};
 static const VyrRoutine oerDecoders[KIND_COUNT] = {ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_unbnd_seqof),
                                                    ROUTINE(_vyr_do_int), ROUTINE(_vyr_do_nlltrm_char)};
+static const VyrRoutine xerEncoders[KIND_COUNT] = {ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_unbnd_seqof), ROUTINE(_vyr_ex_int), ROUTINE(_vyr_ex_nlltrm_char)};
+static const VyrRoutine xerDecoders[KIND_COUNT] = {ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_unbnd_seqof), ROUTINE(_vyr_dx_int), ROUTINE(_vyr_dx_nlltrm_char)};
 
 /* vyrinit calls this. Each vyrLink... function brings in what a specification needs: its encoding rules, its checks. */
 static void linkNeeded(VyrGlobal *world)
@@ -138,12 +141,15 @@ static void linkNeeded(VyrGlobal *world)
     vyrLinkPer(world);
     vyrLinkEOer(world, KIND_COUNT, kinds, oerEncoders);
     vyrLinkDOer(world, KIND_COUNT, kinds, oerDecoders);
+    vyrLinkEXer(world, KIND_COUNT, kinds, xerEncoders);
+    vyrLinkDXer(world, KIND_COUNT, kinds, xerDecoders);
 }
 
 const VyrControlTable personnelTable = {
     .initFunc = linkNeeded,
     .pduTagList = 1,
     .version = VYR_TABLE_VERSION,
+    .flags = VYR_TABLE_ENUM_NAMES, /* the XML decoders insist on it */
     .pduCount = 1,
     .typeCount = sizeof types / sizeof *types,
     .pduMap = pduMap,

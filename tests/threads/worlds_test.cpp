@@ -26,9 +26,11 @@ void describeReading(TableBuilder& t)
         "Reading", {t.field("number", t.integer().range(0, 100), &Reading::number), t.field("value", value, &Reading::value)}));
 }
 
+void linkXerDecoder(VyrGlobal* world) { vyrLinkDXer(world, 0, nullptr, nullptr); }
+
 // Every link function that fills a library-wide slot belongs here.
 const std::vector<LinkFunction> allLinks = {vyrLinkPer,     vyrLinkPerReal,        vyrLinkBer,       vyrLinkDer,
-                                            vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint};
+                                            vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint, linkXerDecoder};
 
 void sideBySide(const std::function<void(int thread)>& work)
 {

@@ -4,7 +4,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "core/primitives/integers.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
 
@@ -27,39 +26,6 @@ void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets)
         *octets++ = static_cast<std::uint8_t>(bits << (8 - count));
         digits = digits.subspan(count);
     }
-}
-
-// The magnitude grows at the end of the room in limbs of 32 bits, by nine digits a step.
-HugeOctets::HugeOctets(std::span<const std::uint8_t> digits, bool isNegative)
-{
-    std::uint8_t* const end = room_.data() + room_.size();
-    std::uint8_t* first = end;
-    while (!digits.empty()) {
-        const std::size_t count = std::min<std::size_t>(digits.size(), 9);
-        std::uint64_t carry = 0;
-        std::uint32_t factor = 1;
-        for (const std::uint8_t digit : digits.first(count)) {
-            carry = carry * 10 + (digit - '0');
-            factor *= 10;
-        }
-        digits = digits.subspan(count);
-        for (std::uint8_t* limb = end; limb != first; carry >>= 32) {
-            limb -= 4;
-            carry += std::uint64_t{fromBigEndian(load<std::uint32_t>(limb))} * factor;
-            store<std::uint32_t>(limb, fromBigEndian(static_cast<std::uint32_t>(carry)));
-        }
-        if (carry == 0) continue;
-        if (static_cast<std::size_t>(end - first) == longestHugeInteger) return;
-        putBigEndian(first -= 4, carry, 4);
-    }
-
-    while (first != end && *first == 0) ++first;
-    if (first == end || *first >= 0x80) *--first = 0;
-    if (static_cast<std::size_t>(end - first) > longestHugeInteger) return;
-    begin_ = static_cast<std::size_t>(first - room_.data());
-    if (!isNegative) return;
-    unsigned carry = 1;
-    for (std::uint8_t* octet = end; octet-- != first; carry >>= 8) *octet = static_cast<std::uint8_t>(carry += 0xFFu - *octet);
 }
 
 std::optional<double> nearestReal(std::string_view text, std::size_t width)

@@ -15,7 +15,7 @@ void HugeFromDigits::takePending(VyrGlobal& world)
     pending_ = 0;
     scale_ = 1;
     if (carry == 0) return;
-    if (count_ == limbs_.size()) raise(world, Row::hugeIntegerTooLong, longestHugeInteger + 1);
+    if (count_ == limbs_.size()) raise(world, tooLong_, longestHugeInteger + 1);
     limbs_[count_++] = static_cast<std::uint32_t>(carry);
 }
 
@@ -24,7 +24,7 @@ std::span<const std::uint8_t> HugeFromDigits::octets(VyrGlobal& world, bool isNe
     takePending(world);
     const std::size_t bits = count_ == 0 ? 0 : 32 * (count_ - 1) + std::bit_width(limbs_[count_ - 1]);
     const std::size_t length = bits / 8 + 1;
-    if (length > octets_.size()) raise(world, Row::hugeIntegerTooLong, length);
+    if (length > octets_.size()) raise(world, tooLong_, length);
 
     unsigned carry = isNegative;
     for (std::size_t index = 0; index < length; ++index) {

@@ -23,10 +23,12 @@ inline std::uint64_t appendDigit(VyrGlobal& world, std::uint64_t number, std::ui
     return number * 10 + (digit - '0');
 }
 
-// Raises row 147 as soon as it is certain that the number takes more than longestHugeInteger octets.
+// Raises the row tooLong as soon as it is certain that the number takes more than longestHugeInteger octets.
 class HugeFromDigits
 {
 public:
+    explicit HugeFromDigits(Row tooLong = Row::hugeIntegerTooLong) : tooLong_{tooLong} {}
+
     void add(VyrGlobal& world, char digit)
     {
         pending_ = pending_ * 10 + static_cast<std::uint32_t>(digit - '0');
@@ -40,6 +42,7 @@ public:
 private:
     void takePending(VyrGlobal& world);
 
+    const Row tooLong_;
     std::uint32_t pending_ = 0; // up to nine digits that are not in the limbs yet
     std::uint32_t scale_ = 1;
     std::size_t count_ = 0;

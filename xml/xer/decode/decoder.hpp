@@ -21,6 +21,7 @@
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
 #include "vyr/flags.h"
+#include "xml/text/number_reader.hpp"
 #include "xml/xer/decode/plan.hpp"
 #include "xml/xer/decode/reader.hpp"
 #include "xml/xer/decode/trace.hpp"
@@ -111,20 +112,11 @@ Octets readHexDigits(Decoder& decoder);
 std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longest);
 
 // Decimal digits from the current token on; none give 0. Raises row 11 beyond 64 bits.
-inline std::uint64_t readNumber(Reader& input)
+inline std::uint64_t readNumber(Decoder& decoder)
 {
-    constexpr std::uint64_t lastTenth = UINT64_MAX / 10;
+    Reader& input = decoder.input;
     std::uint64_t number = 0;
-    const auto add = [&](std::uint8_t character) {
-        const unsigned digit = character - '0';
-        if (number >= lastTenth && (number > lastTenth || digit > UINT64_MAX % 10)) [[unlikely]]
-            input.fail(Row::unsignedTooLong, lastTenth);
-        number = number * 10 + digit;
-    };
-    for (; input.isAtDigit(); input.look(Gap::inWord)) {
-        add(input.character);
-        for (const std::uint8_t digit : input.takeRun(isDigit)) add(digit);
-    }
+    for (; input.isAtDigit(); input.look(Gap::inWord)) number = appendDigit(decoder.world, number, input.character);
     return number;
 }
 

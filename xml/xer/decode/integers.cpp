@@ -2,7 +2,6 @@
 #include "core/primitives/integers.hpp"
 
 #include "coder/decode/placed_string.hpp"
-#include "xml/text/digit_reading.hpp"
 #include "xml/xer/decode/decoder.hpp"
 
 namespace vyr::xer::decode {
@@ -23,7 +22,7 @@ namespace {
 [[gnu::cold]] void traceInteger(Decoder& decoder, const Type& type, std::uint64_t start, bool isNegative,
                                 std::uint64_t magnitude)
 {
-    const std::uint64_t digits = decoder.input.position() - start + (decoder.input.token == Token::end ? 0 : 1) - 1;
+    const std::uint64_t digits = decoder.input.position() - start - (decoder.input.token == Token::end ? 1 : 0);
     TraceText& text = decoder.trace->text;
     decoder.trace->leaf(type, digits + isNegative,
                         isNegative ? text.number(static_cast<std::int64_t>(0 - magnitude)) : text.number(magnitude));
@@ -37,7 +36,7 @@ void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
     decoder.requireStartTag();
     const bool isNegative = readSign(decoder, type);
     const std::uint64_t start = decoder.trace ? input.position() : 0;
-    const std::uint64_t magnitude = readNumber(input);
+    const std::uint64_t magnitude = readNumber(decoder);
 
     const Target target{decoder, type, place};
     if (type.isSigned) {
@@ -58,18 +57,14 @@ void readHugeInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
     Reader& input = decoder.input;
     if (input.token != Token::start) decoder.refuseValue(type);
     const bool isNegative = readSign(decoder, type);
-    Scratch& digits = decoder.text;
-    digits.clear();
-    for (; input.isAtDigit(); input.look(Gap::inWord)) {
-        *digits.extend(1) = input.character;
-        digits.append(input.takeRun(isDigit));
-    }
+    HugeFromDigits number{Row::sizeTooLong};
+    std::uint64_t length = isNegative;
+    for (; input.isAtDigit(); input.look(Gap::inWord), ++length) number.add(decoder.world, static_cast<char>(input.character));
 
-    const HugeOctets number{digits.octets(), isNegative};
-    if (number.octets().empty()) input.fail(Row::sizeTooLong, longestHugeInteger + 1);
+    const Octets octets = number.octets(decoder.world, isNegative);
     if (isNegative && !isSigned(*type.entry)) input.fail(Row::negativeUnsigned);
-    if (decoder.trace) decoder.trace->leaf(type, digits.size() + isNegative, decoder.trace->text.hex(number.octets()));
-    placeString(decoder, type, place, number.octets());
+    if (decoder.trace) decoder.trace->leaf(type, length, decoder.trace->text.hex(octets));
+    placeString(decoder, type, place, octets);
     input.finishWord();
 }
 

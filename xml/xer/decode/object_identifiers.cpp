@@ -9,54 +9,13 @@
 #include "coder/decode/placed_list.hpp"
 #include "coder/decode/placed_string.hpp"
 #include "core/primitives/arc_octets.hpp"
+#include "xml/text/arc_names.hpp"
 #include "xml/xer/decode/decoder.hpp"
 
 namespace vyr::xer::decode {
 namespace {
 
-// Where in the tree of X.660 the next arc stands.
-enum class Level : std::uint8_t
-{
-    root,
-    underItu,
-    underIso,
-    underRecommendation,
-    elsewhere
-};
-
-struct NamedArc
-{
-    Level level;
-    std::string_view name;
-    std::uint8_t number;
-};
-
-// X.660 annex A
-constexpr NamedArc namedArcs[] = {
-    {Level::root, "itu-t", 0},
-    {Level::root, "ccitt", 0},
-    {Level::root, "iso", 1},
-    {Level::root, "joint-iso-itu-t", 2},
-    {Level::root, "joint-iso-ccitt", 2},
-    {Level::underItu, "recommendation", 0},
-    {Level::underItu, "question", 1},
-    {Level::underItu, "administration", 2},
-    {Level::underItu, "network-operator", 3},
-    {Level::underItu, "identified-organization", 4},
-    {Level::underItu, "data", 9},
-    {Level::underIso, "standard", 0},
-    {Level::underIso, "registration-authority", 1},
-    {Level::underIso, "member-body", 2},
-    {Level::underIso, "identified-organization", 3},
-};
-
-constexpr Level levelBelow(Level level, std::uint64_t arc)
-{
-    if (level == Level::root && arc <= 1) return arc == 0 ? Level::underItu : Level::underIso;
-    return level == Level::underItu && arc == 0 ? Level::underRecommendation : Level::elsewhere;
-}
-
-[[gnu::noinline]] std::uint64_t readNamedArc(Decoder& decoder, const Type& type, Level level)
+[[gnu::noinline]] std::uint64_t readNamedArc(Decoder& decoder, const Type& type, ArcPlace place)
 {
     Reader& input = decoder.input;
     if (input.token != Token::text || !isLetter(input.character)) decoder.refuseValue(type);
@@ -69,16 +28,13 @@ constexpr Level levelBelow(Level level, std::uint64_t arc)
     if (input.isAt('(')) {
         input.look(Gap::inWord);
         if (!input.isAtDigit()) decoder.refuseValue(type);
-        const std::uint64_t arc = readNumber(input);
+        const std::uint64_t arc = readNumber(decoder);
         if (!input.isAt(')')) decoder.refuseValue(type);
         input.look(Gap::inWord);
         return arc;
     }
-    const std::string_view name{room.data(), size};
-    for (const NamedArc& named : namedArcs)
-        if (named.level == level && named.name == name) return named.number;
-    if (level == Level::underRecommendation && size == 1 && name[0] >= 'a') return static_cast<unsigned>(name[0] - 'a' + 1);
-    if (level == Level::root) input.fail(Row::oidTooLarge, 0);
+    if (const auto arc = arcNamed(place, {room.data(), size})) return *arc;
+    if (place == ArcPlace::first) input.fail(Row::oidTooLarge, 0);
     decoder.refuseValue(type);
 }
 
@@ -89,13 +45,13 @@ void readEachArc(Decoder& decoder, const Type& type, Use&& use)
     Reader& input = decoder.input;
     if (input.token != Token::start) decoder.refuseValue(type);
     const bool isRelative = type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED;
-    Level level = isRelative ? Level::elsewhere : Level::root;
+    ArcPlace place = isRelative ? ArcPlace::other : ArcPlace::first;
     ArcRules rules;
     std::uint64_t count = 0;
     for (input.look();; input.look(Gap::inWord)) {
-        const std::uint64_t arc = input.isAtDigit() ? readNumber(input) : readNamedArc(decoder, type, level);
+        const std::uint64_t arc = input.isAtDigit() ? readNumber(decoder) : readNamedArc(decoder, type, place);
         if (const auto broken = isRelative ? std::nullopt : rules.broken(arc)) input.fail(Row::oidTooLarge, *broken);
-        level = levelBelow(level, arc);
+        place = placeBehind(place, arc);
         use(arc, count++);
         if (!input.isAt('.')) break;
     }

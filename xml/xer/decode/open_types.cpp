@@ -58,7 +58,7 @@ struct Encoding
 Encoding readHexEncoding(Decoder& decoder, const Type& type)
 {
     Reader& input = decoder.input;
-    if (hexValues[input.character] == noHexDigit) decoder.refuseValue(type);
+    if (hexValues[input.character] == noDigit) decoder.refuseValue(type);
     input.refuseIfCanonical(Canonical::openTypeHex);
     const Octets digits = readHexDigits(decoder);
     if (input.token == Token::text) input.fail(Row::xmlValueExpected, "OCTET STRING");
