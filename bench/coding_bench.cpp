@@ -125,6 +125,11 @@ void addAll()
             for (const Message& message : messages)
                 if (decodes || task.run == encode)
                     add(task.name + std::string{rules->name}, task.run, message, *rules, task.isChecked);
+        if (rules->number == VYR_EXER) {
+            static const Message attributes = recordsWithAttributes();
+            add("encode/E-XER", encode, attributes, *rules);
+            if (decodes) add("decode/E-XER", decode, attributes, *rules);
+        }
         if (decodes) add("refuse/" + std::string{rules->name}, refuse, signallingMessage, *rules);
     }
     add("copy", copy, signallingMessage, test::rulesNamed("BER"));

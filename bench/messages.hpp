@@ -30,6 +30,7 @@ Message oneInteger();
 Message personnelRecord();
 Message certificate();
 Message smallRecords();
+Message recordsWithAttributes();
 Message signalling();
 
 // ---- The forms ----

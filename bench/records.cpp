@@ -79,13 +79,15 @@ struct Record
     List<Form, typename Form::OctetString> keys;
 };
 
-template <class Form>
+// withAttributes: the two numbers are XML attributes, which only E-XER heeds.
+template <class Form, bool withAttributes = false>
 Type recordsType(TableBuilder& t, const Rules&)
 {
     using R = Record<Form>;
+    const Type number = withAttributes ? t.integer().attribute() : t.integer();
     const Type record =
-        t.sequence<R>("Record", {t.field("number", t.integer(), &R::number), t.field("name", t.utf8String(), &R::name),
-                                 t.field("marks", t.bitString(), &R::marks), t.field("level", t.integer(), &R::level),
+        t.sequence<R>("Record", {t.field("number", number, &R::number), t.field("name", t.utf8String(), &R::name),
+                                 t.field("marks", t.bitString(), &R::marks), t.field("level", number, &R::level),
                                  t.field("keys", t.sequenceOf(t.octetString()), &R::keys)});
     return t.sequenceOf(record).named("Records").as<List<Form, R>>();
 }
@@ -124,6 +126,11 @@ Message smallRecords()
     }
     static const Counted<Record<Compact>> all = listOf(records);
     return {"records", recordsType<Compact>, recordsType<Linked>, &all, true};
+}
+
+Message recordsWithAttributes()
+{
+    return {"attributes", recordsType<Compact, true>, recordsType<Linked, true>, smallRecords().value, true};
 }
 
 } // namespace vyr::bench

@@ -21,7 +21,7 @@ bool forNamesOfBits(const ValueFrame& frame, Item bits, Use use)
 }
 
 // Writes nothing unless all bits that are set have names.
-bool writeNamesOfBits(const ValueFrame& frame, Item bits)
+[[gnu::noinline]] bool writeNamesOfBits(const ValueFrame& frame, Item bits)
 {
     std::size_t length = 0;
     if (!forNamesOfBits(frame, bits, [&length](std::string_view name) { length += (length != 0) + name.size(); })) return false;
@@ -49,13 +49,24 @@ void writeBitString(const ValueFrame& frame, Item bits)
         if (bits.count == 0 && info.extra().defaultForEmpty) return out.put('0'); // no names would mean the default
         if (!frame.stands(inList) && info.namesAreText() && writeNamesOfBits(frame, bits)) return;
     }
-    if (frame.stands(inAttribute | inList | inMixedContent) || info.is(VYR_EXER_MODIFIED_ENCODINGS))
+    if (!mayBreakLines(frame) || frame.stands(inAttribute | inList) || info.is(VYR_EXER_MODIFIED_ENCODINGS))
         writeBits(out, bits.data, bits.count);
     else
         writeGroupedBits(out, bits.data, bits.count, frame.endTagLength());
 }
 
+void writeOctetString(ValueFrame& frame)
+{
+    callVariant(frame, frame.info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OCTET : VYR_EXER_VARIANT_OCTET);
+}
+
 } // namespace
+
+void writeBitsOrOctets(ValueFrame& frame)
+{
+    frame.type.plan->unit == Unit::bit ? writeBitString(frame, frame.item) : writeOctetString(frame);
+}
+
 } // namespace vyr::exer::encode
 
 using namespace vyr;
@@ -73,12 +84,12 @@ void _vyr_eex_pad_bit(VyrExerEncFrame* frame)
 void _vyr_eex_unbnd_octet(VyrExerEncFrame* frame)
 {
     frame->item = dataOf(*frame);
-    callVariant(*frame, frame->info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OCTET : VYR_EXER_VARIANT_OCTET);
+    writeOctetString(*frame);
 }
 
 void _vyr_eex_normal_unbnd_octet(VyrExerEncFrame* frame)
 {
-    if (frame->stands(inAttribute | inList) || frame->info().is(VYR_EXER_MODIFIED_ENCODINGS))
+    if (frame->encoder.out.isCompact() || frame->stands(inAttribute | inList) || frame->info().is(VYR_EXER_MODIFIED_ENCODINGS))
         writeHex(frame->encoder.out, frame->item.octets());
     else
         writeGroupedHex(frame->encoder.out, frame->item.octets(), frame->endTagLength());

@@ -1,5 +1,5 @@
 // The content of a CHOICE. Under USE-TYPE (X.693 37) and USE-UNION (38) the alternative has no element of its own.
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 
 namespace vyr::exer::encode {
 
@@ -40,7 +40,7 @@ void writeAlternative(ValueFrame& whole, const Component& alternative)
                      inherited | (info.is(VYR_EXER_USE_UNION) ? inSharedElement : 0u)};
     if (alternative.plan->holdsUnknown) return writeUnknownAlternative(whole, frame);
     frame.embedded = whole.embedded;
-    if (!namesByType(whole.type) && !alternative.type->lacksElement) frame.name = alternative.name;
+    if (!namesByType(whole.type)) frame.name = alternative.elementName;
 
     const Info outer = whole.parent ? whole.parent->info() : Info{};
     const bool startsLine = mayBreakLines(whole) && !isBareItem(whole) && !whole.stands(inAttribute | inList);

@@ -1,5 +1,4 @@
-// One value with its element: line break, comments, tags, and the embedded text that follows.
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 
 namespace vyr::exer::encode {
 namespace {
@@ -46,38 +45,39 @@ void writeInside(ValueFrame& frame, bool isOmitted)
     if (extra) putComment(frame, extra->afterValue);
 }
 
-void writeTagged(ValueFrame& frame)
+} // namespace
+
+void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::string_view name, std::string_view after)
 {
-    Encoder& encoder = frame.encoder;
-    XmlWriter& out = encoder.out;
-    Namespaces& namespaces = encoder.namespaces;
-    const std::uint32_t depth = namespaces.depth();
+    out.put(before);
+    put(out, prefix, name);
+    out.put(after);
+}
+
+void beginQualifiedTag(ValueFrame& frame)
+{
+    Namespaces& namespaces = frame.encoder.namespaces;
     const Binding binding = namespaces.ofElement(frame.nsIndex);
     frame.prefix = binding.prefix;
-
-    out.put('<');
-    put(out, frame.prefix, frame.name);
+    putName(frame.encoder.out, "<", frame.prefix, frame.name, "");
     if (namespaces.rootIsDue()) namespaces.declareOnRoot();
     namespaces.declare(binding);
-    const bool isOmitted = writeAttributes(frame);
+}
 
+void endUnusualElement(ValueFrame& frame, bool isOmitted)
+{
+    XmlWriter& out = frame.encoder.out;
     const VyrExerTypeExtra& extra = frame.info().extra();
     if (isOmitted && !frame.isBlank && !extra.beforeValue && !extra.afterValue) {
         out.put("/>");
-        writeOmitted(frame);
-    } else {
-        out.put('>');
-        writeInside(frame, isOmitted);
-        out.put("</");
-        put(out, frame.prefix, frame.name);
-        out.put('>');
+        return writeOmitted(frame);
     }
-    namespaces.leave(depth);
+    out.put('>');
+    writeInside(frame, isOmitted);
+    putName(out, "</", frame.prefix, frame.name, ">");
 }
 
-} // namespace
-
-bool writeElement(ValueFrame& frame, bool startsLine)
+bool writeAnyElement(ValueFrame& frame, bool startsLine)
 {
     XmlWriter& out = frame.encoder.out;
     const bool isStored = isStoredElement(frame);

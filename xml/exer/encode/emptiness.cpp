@@ -63,8 +63,8 @@ bool ignoresSpace(const Type& type)
 bool isContent(const ValueFrame& whole, std::size_t index)
 {
     const Component& component = whole.type.components[index];
-    return index >= leadingComponents(whole.type) && index != whole.info().anyAttributesIndex() &&
-           !component.type->info.is(VYR_EXER_ATTRIBUTE) && component.isSent(whole.at);
+    return index >= leadingComponents(whole.type) && index != whole.info().anyAttributesIndex() && !component.isAttribute &&
+           component.isSent(whole.at);
 }
 
 ValueFrame partOf(const ValueFrame& whole, const Component& component)

@@ -1,6 +1,6 @@
 #include "xml/exer/encode/encode_pdu.hpp"
 
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 #include "xml/exer/name_tables.hpp"
 
 namespace vyr::exer::encode {
@@ -19,9 +19,9 @@ std::uint64_t writeDocument(EncodeCall& call)
 
     const Type& type = encoder.types.ofPdu(*call.type, call.pdu);
     ValueFrame root{encoder, type, encoder.valueAt(type, call.place)};
-    root.name = rootName(type);
+    root.name = type.rootName;
     encoder.namespaces.chooseForRoot(encoder.types, type, root.at, call.has(VYR_DECLARE_ALL_NAMESPACES));
-    writeElement(root, false);
+    writeAnyElement(root, false);
     return encoder.out.finishDocument();
 }
 

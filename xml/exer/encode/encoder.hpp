@@ -10,6 +10,7 @@
 // instructions select.
 #pragma once
 
+#include <algorithm>
 #include <utility>
 
 #include "coder/encode/encode_call.hpp"
@@ -33,7 +34,7 @@ public:
     // Follows the pointer of a type that is held through one.
     const std::uint8_t* valueAt(const Type& type, const std::uint8_t* place) const
     {
-        if (!type.plan->isPointer) return place;
+        if (!type.isPointer) return place;
         const std::uint8_t* const at = valueIn(world, *type.entry, place).at;
         if (!at) fail(Row::nullInInput);
         return at;
@@ -61,8 +62,7 @@ enum Context : unsigned
     inSharedElement = 0x8, // character data in the element of a SEQUENCE or union
     isEmbeddedText = 0x10,
     isAnyAttribute = 0x20, // an item of ANY-ATTRIBUTES
-    isListElement = 0x40,
-    hasOwnData = 0x80 // a string whose data are in Frame::item already
+    isListElement = 0x40
 };
 
 class EmbeddedValues;
@@ -107,7 +107,7 @@ struct VyrExerEncFrame
     unsigned context = 0;
     bool hasChildElements = false; // so its end tag goes on a new line
     bool isBlank = false;          // empty, but one space tells it from the DEFAULT-FOR-EMPTY value
-    std::uint16_t nsIndex = type.info->nsIndex;
+    std::uint16_t nsIndex = type.nsIndex;
     std::string_view name; // of its element; empty: it has none
     vyr::exer::encode::Prefix prefix;
     vyr::exer::encode::Item item;
@@ -121,12 +121,7 @@ using ValueFrame = VyrExerEncFrame;
 
 inline void callVariant(ValueFrame& frame, int slot) { reinterpret_cast<Routine>(frame.encoder.variants[slot])(&frame); }
 
-// ---- element.cpp ----
-
-// With the frame's name, if it has one. startsLine: an element goes on a new line, one level deeper. Returns whether there was
-// one.
-bool writeElement(ValueFrame& frame, bool startsLine);
-
+// For an attribute value or an item of a LIST.
 inline void writeContent(ValueFrame& frame)
 {
     if (frame.info().is(VYR_EXER_USE_QNAME)) return callVariant(frame, VYR_EXER_VARIANT_QNAME);
@@ -156,15 +151,12 @@ inline void checkMarkupFits(const ValueFrame& frame)
     if (frame.stands(inAttribute)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
 }
 
-// For a SEQUENCE or CHOICE with DEFAULT-FOR-EMPTY whose content came out empty.
-void writeBlankOrFail(ValueFrame& frame);
-
 // ---- start_tag.cpp ----
 
 // From behind the name up to the closing bracket, without it. Returns whether there is no content to write.
 bool writeAttributes(ValueFrame& frame);
 
-// Before an attribute's name: declares its namespace, and refuses a second one of that name.
+// Up to the "=". Declares the namespace, and refuses a second attribute of that name.
 void beginAttribute(Encoder& encoder, const Binding& binding, std::string_view uri, std::string_view localName);
 
 // ---- emptiness.cpp ----
@@ -221,8 +213,29 @@ bool mayIdentify(const VyrGlobal& world, const Type& choice, const Component& al
 // ---- strings.cpp ----
 
 // The data of a string in one piece, with its length checked.
-Item dataOf(const ValueFrame& frame);
+Item checkedData(const ValueFrame& frame);
+inline Item dataOf(const ValueFrame& frame)
+{
+    const TypePlan& plan = *frame.type.plan;
+    if (plan.form == Form::pointer || plan.form == Form::varying) {
+        const VyrTypeEntry& entry = *frame.type.entry;
+        const std::uint64_t length = loadUnsigned(frame.at, plan.lengthWidth);
+        const std::uint8_t* const place = frame.at + plan.dataOffset;
+        const std::uint8_t* const data = plan.form == Form::pointer ? loadPointer(place) : place;
+        const bool isAddress = memory::plainHandles(frame.encoder.world) && !(entry.flags & VYR_TYPE_OBJECT_HANDLE);
+        if (data && isAddress && length <= std::min<std::uint32_t>(static_cast<std::uint32_t>(entry.bound), INT32_MAX))
+            [[likely]]
+            return {data, static_cast<std::size_t>(length)};
+    }
+    return checkedData(frame);
+}
+
 void writeText(const ValueFrame& frame, std::string_view utf8);
+
+// ---- bits_and_octets.cpp ----
+
+// The data in the frame's item as its BIT STRING or OCTET STRING.
+void writeBitsOrOctets(ValueFrame& frame);
 
 // ---- qname.cpp ----
 

@@ -1,5 +1,7 @@
 // SET OF and SEQUENCE OF in all forms: items as elements, as a LIST (X.693 27), or as ANY-ATTRIBUTES (18).
-#include "xml/exer/encode/encoder.hpp"
+#include <array>
+
+#include "xml/exer/encode/element.hpp"
 #include "xml/text/type_names.hpp"
 
 namespace vyr::exer::encode {
@@ -22,9 +24,6 @@ std::string_view itemElementName(const ValueFrame& list)
     const bool hasOwnName = item.info.has(VYR_EXER_OWN_NAME);
     if (!list.type.itemName.empty() && !(areTagged && isBare)) return hasOwnName ? item.name : list.type.itemName;
     if ((!areTagged || isBare) && item.plan->family != Family::null) return {};
-    if (item.hasNameAttribute && !hasOwnName)
-        if (const auto text = typeAttribute(list.encoder.world, *item.entry, TypeAttribute::elementName); text && *text)
-            return reinterpret_cast<const char*>(*text);
     return item.name;
 }
 
@@ -48,6 +47,7 @@ public:
                    (areAttributes ? isAnyAttribute : 0u);
         isText_ = isList || holdsQNames || list.stands(inAttribute);
         if (!isText_) name_ = itemElementName(list);
+        if (item_.hasNameAttribute && name_.data() == item_.name.data()) takeProgramsName();
         isSpaced_ = isList || (!isText_ && name_.empty() && isTextItem(item_));
 
         const bool hasLines = mayBreakLines(list) && !holdsQNames && !list.stands(inAttribute);
@@ -86,6 +86,15 @@ public:
     }
 
 private:
+    [[gnu::noinline]] void takeProgramsName()
+    {
+        const auto text = typeAttribute(list_.encoder.world, *item_.entry, TypeAttribute::elementName);
+        if (item_.info.has(VYR_EXER_OWN_NAME) || !text || !*text) return;
+        name_ = reinterpret_cast<const char*>(*text);
+        paddedName_ = {};
+        if (name_.size() < nameRoom) name_ = {paddedName_.data(), name_.copy(paddedName_.data(), nameRoom)};
+    }
+
     void separate()
     {
         if (fillsLines_ && out_.column() >= out_.lineLimit())
@@ -112,6 +121,7 @@ private:
     XmlWriter& out_;
     const Type& item_;
     std::string_view name_;
+    std::array<char, nameRoom> paddedName_;
     unsigned context_;
     bool isText_, isSpaced_;
     bool startsLines_; // each item on a line of its own

@@ -32,7 +32,7 @@ public:
     void push(const Entry& entry);
     void popTo(std::uint32_t size)
     {
-        while (size_ > size) pop();
+        while (size_ > size) [[unlikely]] pop();
     }
 
 private:

@@ -22,7 +22,7 @@ IntegerText digitsOf(const ValueFrame& frame, std::uint64_t number)
     return frame.type.plan->isSigned ? IntegerText{static_cast<std::int64_t>(number)} : IntegerText{number};
 }
 
-void checkEnumerator(const ValueFrame& frame, std::uint64_t number)
+[[gnu::noinline]] void checkEnumerator(const ValueFrame& frame, std::uint64_t number)
 {
     if (frame.type.plan->isExtensible || !frame.encoder.isChecking()) return;
     const auto isIt = [number](std::int32_t value) {
@@ -30,6 +30,11 @@ void checkEnumerator(const ValueFrame& frame, std::uint64_t number)
     };
     if (std::ranges::none_of(enumTable(*frame.encoder.world.walkTable, *frame.type.entry).root.values, isIt))
         frame.encoder.fail(Row::notAmongEnumerated, number);
+}
+
+[[gnu::noinline]] void writeLaidOut(const ValueFrame& frame, std::uint64_t number)
+{
+    frame.encoder.out.putWord(digitsOf(frame, number).text(), frame.endTagLength());
 }
 
 // The last addition stands for all that the table does not know.
@@ -99,7 +104,7 @@ void _vyr_eex_normal_int(VyrExerEncFrame* frame)
     const std::uint64_t number = numberOf(*frame);
     if (frame->type.plan->family == Family::enumerated) checkEnumerator(*frame, number);
     if (mayBreakLines(*frame) && !frame->stands(inAttribute | inList))
-        out.putWord(digitsOf(*frame, number).text(), frame->endTagLength());
+        writeLaidOut(*frame, number);
     else if (frame->type.plan->isSigned)
         writeInteger(out, static_cast<std::int64_t>(number));
     else

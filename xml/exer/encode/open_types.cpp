@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "coder/encode/contained.hpp"
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 #include "xml/text/fragment_check.hpp"
 
 namespace vyr::exer::encode {
@@ -33,13 +33,13 @@ std::size_t writePdu(ValueFrame& holder, int pdu, const std::uint8_t* decoded)
     if (holder.type.isDeferred && !holder.name.empty()) {
         frame.name = holder.name;
         frame.nsIndex = holder.nsIndex;
-        holder.hasChildElements = writeElement(frame, false);
+        holder.hasChildElements = writeAnyElement(frame, false);
         return 0;
     }
-    if (!type.info.is(VYR_EXER_UNTAGGED) || holder.type.plan->family == Family::openType) frame.name = rootName(type);
+    if (!type.info.is(VYR_EXER_UNTAGGED) || holder.type.plan->family == Family::openType) frame.name = type.rootName;
     const bool startsLine = mayBreakLines(holder) && (holder.type.plan->family == Family::containing || !isBareItem(holder));
     const bool endsLine = startsLine && !holder.info().is(VYR_EXER_UNTAGGED);
-    holder.hasChildElements = writeElement(frame, startsLine);
+    holder.hasChildElements = writeAnyElement(frame, startsLine);
     if (endsLine) encoder.out.newLine();
     const std::size_t indent = encoder.out.indent;
     return (startsLine && holder.hasChildElements ? indent + 3 : 0) + (endsLine ? indent + 1 : 0);
@@ -53,6 +53,12 @@ bool hasDecodedOnly(VyrGlobal& world, const Type& containing, const std::uint8_t
     return string.length() == 0 || !loadPointer(string.at + string.type.dataOffset);
 }
 
+void checkSize(const ValueFrame& string, std::uint64_t length)
+{
+    if (checksSize(string) && length > static_cast<std::uint64_t>(string.type.entry->bound))
+        string.encoder.fail(Row::sizeExceeded, length);
+}
+
 // The size of the string still bounds what would be in it.
 void writeInline(ValueFrame& frame, const ValueFrame& string)
 {
@@ -61,9 +67,7 @@ void writeInline(ValueFrame& frame, const ValueFrame& string)
     const std::size_t layout =
         writePdu(frame, frame.type.entry->lenWidth, loadPointer(frame.at + frame.type.components[1].plan->offset));
     const std::uint64_t octets = out.written() - before - std::min(layout, out.written() - before);
-    const std::uint64_t length = string.type.plan->unit == Unit::bit ? 8 * octets : octets;
-    if (checksSize(string) && length > static_cast<std::uint64_t>(string.type.entry->bound))
-        frame.encoder.fail(Row::sizeExceeded, length);
+    checkSize(string, string.type.plan->unit == Unit::bit ? 8 * octets : octets);
 }
 
 // The string holds the contents in their own rules. Its default is an encoding only when it has no decoded form.
@@ -119,11 +123,11 @@ void _vyr_eex_containing(VyrExerEncFrame* frame)
     VyrGlobal& world = frame->encoder.world;
     const exer::encode::Component& encoded = frame->type.components.front();
     ValueFrame string{*frame, *encoded.type, frame->at + encoded.plan->offset, frame->context & (inAttribute | inList)};
-    if (!hasDecodedOnly(world, frame->type, frame->at)) return static_cast<void>(writeElement(string, false));
+    if (!hasDecodedOnly(world, frame->type, frame->at)) return static_cast<void>(writeAnyElement(string, false));
     if (frame->type.entry->bound < 0) return writeInline(*frame, string);
 
     const ContainedEncoding contents{frame->value()};
-    string.context |= hasOwnData;
+    checkSize(string, contents.length());
     string.item = {contents.data(), static_cast<std::size_t>(contents.length())};
-    if (!isDefaultEncoding(*frame, string)) writeContent(string);
+    if (!isDefaultEncoding(*frame, string)) writeBitsOrOctets(string);
 }

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "core/base/undo.hpp"
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 
 namespace vyr::exer::encode {
 
@@ -113,36 +113,37 @@ public:
         startsLines_ = !whole.encoder.out.isCompact() && !(context_ & inMixedContent) && !info.has(VYR_EXER_CONTENT_COMPONENT);
     }
 
-    void writeAll(ComponentOrder* order)
+    [[gnu::always_inline]] void writeAll(ComponentOrder* order)
     {
         const Type& type = whole_.type;
-        if (type.info.is(VYR_EXER_USE_NIL)) {
-            if (const std::size_t nil = type.info.nilIndex(); nil < type.components.size() && isContent(nil))
-                write(nil, false, order);
-        } else if (order) {
-            writeInOrder(*order);
-        } else {
-            for (std::size_t i = leadingComponents(type); i < type.components.size(); ++i)
-                if (isContent(i)) write(i);
-        }
+        if (type.info.is(VYR_EXER_USE_NIL)) return writeNilComponent(order);
+        if (order) return writeInOrder(*order);
+        const std::span<const Component> components = type.components;
+        for (std::size_t i = leadingComponents(type); i < components.size(); ++i)
+            if (isContent(components[i], i)) write(components[i], components[i].elementName);
     }
 
 private:
-    bool isContent(std::size_t index) const
+    bool isContent(const Component& component, std::size_t index) const
     {
-        const Component& component = whole_.type.components[index];
-        return component.isSent(whole_.at) && !component.type->info.is(VYR_EXER_ATTRIBUTE) && index != anyAttributes_;
+        return !component.isAttribute && component.isSent(whole_.at) && index != anyAttributes_;
     }
 
-    void write(std::size_t index, bool isNamed = true, ComponentOrder* order = nullptr)
+    [[gnu::always_inline]] void write(const Component& component, std::string_view name, ComponentOrder* order = nullptr)
     {
-        const Component& component = whole_.type.components[index];
         part_.enter(*component.plan);
         ValueFrame frame{whole_, *component.type, whole_.at + component.plan->offset, context_};
         frame.embedded = embedded_;
         frame.order = order;
-        if (isNamed && !component.type->lacksElement) frame.name = component.name;
+        frame.name = name;
         whole_.hasChildElements |= component.plan->holdsUnknown ? writeKeptElements(frame) : writeElement(frame, startsLines_);
+    }
+
+    [[gnu::noinline]] void writeNilComponent(ComponentOrder* order)
+    {
+        const std::span<const Component> components = whole_.type.components;
+        const std::size_t nil = whole_.info().nilIndex();
+        if (nil < components.size() && isContent(components[nil], nil)) write(components[nil], {}, order);
     }
 
     [[gnu::noinline]] void writeInOrder(ComponentOrder& order)
@@ -163,15 +164,15 @@ private:
             if (isWritten[index])
                 order.fail(Row::exerOrderDuplicate,
                            fieldName(*whole_.encoder.world.walkTable, *type.components[index].plan->field));
-            if (!isContent(index))
+            if (!isContent(type.components[index], index))
                 steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
             isWritten[index] = true;
-            write(index);
+            write(type.components[index], type.components[index].elementName);
         }
         for (std::size_t i = 0; i < count; ++i) {
-            if (isWritten[i] || !isContent(i)) continue;
+            if (isWritten[i] || !isContent(type.components[i], i)) continue;
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
-            if (type.components[i].plan->holdsUnknown) write(i); // no enumerator names what a decoder kept
+            if (type.components[i].plan->holdsUnknown) write(type.components[i], {}); // no enumerator names what a decoder kept
         }
     }
 

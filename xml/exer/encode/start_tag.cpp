@@ -1,7 +1,7 @@
 // What goes into a start tag behind the name: attributes, nil, the type of an alternative.
 #include <algorithm>
 
-#include "xml/exer/encode/encoder.hpp"
+#include "xml/exer/encode/element.hpp"
 
 namespace vyr::exer::encode {
 namespace {
@@ -46,15 +46,20 @@ void writeAttribute(const ValueFrame& whole, const Component& component)
 {
     Encoder& encoder = whole.encoder;
     ValueFrame frame{whole, *component.type, whole.at + component.plan->offset, inAttribute};
-    const bool isOmitted = frame.info().extra().defaultForEmpty && settleEmptiness(frame);
+    const bool isOmitted = frame.info()->extra && frame.info()->extra->defaultForEmpty && settleEmptiness(frame);
     if (frame.type.holdsQNames && !isOmitted) declareQNames(frame);
 
-    const Namespaces& namespaces = encoder.namespaces;
-    const std::string_view uri = encoder.tracksAttributes ? namespaces.uriOf(frame.nsIndex) : std::string_view{};
-    beginAttribute(encoder, encoder.namespaces.ofAttribute(frame.nsIndex), uri, component.name);
-    encoder.out.put('"');
-    if (!isOmitted) writeContent(frame);
-    if (frame.isBlank) encoder.out.put(' ');
+    if (frame.nsIndex == none && !encoder.tracksAttributes) {
+        putName(encoder.out, " ", {}, component.name, "=\"");
+    } else {
+        beginAttribute(encoder, encoder.namespaces.ofAttribute(frame.nsIndex), encoder.namespaces.uriOf(frame.nsIndex),
+                       component.name);
+        encoder.out.put('"');
+    }
+    if (!isOmitted)
+        writeContent(frame);
+    else if (frame.isBlank)
+        encoder.out.put(' ');
     encoder.out.put('"');
 }
 
@@ -64,7 +69,7 @@ void writeAttribute(const ValueFrame& whole, const Component& component)
     const std::span<const Component> components = whole.type.components;
     const Component* content = nullptr;
     for (std::size_t i = 0; i < components.size(); ++i) {
-        if (!components[i].isSent(whole.at) || components[i].type->info.is(VYR_EXER_ATTRIBUTE)) continue;
+        if (!components[i].isSent(whole.at) || components[i].isAttribute) continue;
         if (i == whole.info().anyAttributesIndex()) continue;
         content = &components[i];
         if (i != whole.info().nilIndex()) break;
@@ -138,7 +143,7 @@ bool writeSequenceAttributes(ValueFrame& whole)
             continue;
         }
         part.enter(*component.plan);
-        if (component.type->info.is(VYR_EXER_ATTRIBUTE) && i != info.anyAttributesIndex()) {
+        if (component.isAttribute && i != info.anyAttributesIndex()) {
             writeAttribute(whole, component);
         } else if (i == info.anyAttributesIndex()) {
             ValueFrame list{whole, *component.type, whole.at + component.plan->offset, inAttribute};

@@ -9,7 +9,7 @@
 namespace vyr::exer::encode {
 namespace {
 
-CharacterStyle styleOf(const ValueFrame& frame)
+[[gnu::noinline]] CharacterStyle styleOf(const ValueFrame& frame)
 {
     const Encoder& encoder = frame.encoder;
     CharacterStyle style{.referencesOctets = !encoder.out.isCompact(),
@@ -31,7 +31,7 @@ bool restrictsSpace(const ValueFrame& frame)
            (frame.info().is(VYR_EXER_WHITESPACE_REPLACE, VYR_EXER_WHITESPACE_COLLAPSE) && !frame.stands(isEmbeddedText));
 }
 
-void checkSpace(const ValueFrame& frame, int width)
+[[gnu::noinline]] void checkSpace(const ValueFrame& frame, int width)
 {
     const Encoder& encoder = frame.encoder;
     const bool collapses = frame.info().is(VYR_EXER_WHITESPACE_COLLAPSE);
@@ -58,7 +58,7 @@ void checkSpace(const ValueFrame& frame, int width)
         checkTimeText(world, frame.item.text().data(), entry.subKind == 23 ? TimeType::utc : TimeType::generalized);
 }
 
-void writeNarrow(ValueFrame& frame, int base64Variant, int textVariant)
+inline void writeNarrow(ValueFrame& frame, int base64Variant, int textVariant)
 {
     if (frame.stands(isAnyAttribute)) return callVariant(frame, VYR_EXER_VARIANT_ANY_ATTRIBUTE);
     if (frame.info().is(VYR_EXER_ANY_ELEMENT)) return callVariant(frame, VYR_EXER_VARIANT_ANY_ELEMENT);
@@ -71,12 +71,11 @@ int widthOf(const ValueFrame& frame) { return frame.type.plan->unit == Unit::cha
 
 } // namespace
 
-Item dataOf(const ValueFrame& frame)
+Item checkedData(const ValueFrame& frame)
 {
     const VyrTypeEntry& entry = *frame.type.entry;
     const Form form = frame.type.plan->form;
-    const Piece piece =
-        frame.stands(hasOwnData) ? Piece{frame.item.data, frame.item.count, frame.item.count} : onlyPiece(frame.value(), form);
+    const Piece piece = onlyPiece(frame.value(), form);
     if (entry.bound >= 0 && piece.length + (form == Form::text) > static_cast<std::uint64_t>(entry.bound)) {
         const bool isInPlace = form != Form::pointer && !frame.type.plan->isPointer;
         if (isInPlace || checksSize(frame)) frame.encoder.fail(Row::sizeExceeded, piece.length);

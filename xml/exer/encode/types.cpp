@@ -12,9 +12,9 @@ namespace {
 bool isNeverEmpty(const Type& type)
 {
     const TypePlan& plan = *type.plan;
-    const auto isMandatory = [](const ComponentPlan& component) { return !component.isRemoved && !component.mayBeAbsent; };
+
     switch (plan.family) {
-        case Family::structure: return std::ranges::any_of(plan.components(), isMandatory);
+        case Family::structure: return std::ranges::any_of(type.components, &Component::isMandatory);
         case Family::null:
         case Family::setOf:
         case Family::sequenceOf:
@@ -28,6 +28,34 @@ bool isNeverEmpty(const Type& type)
         case Family::octetString:
         case Family::characterString: return plan.links != Links::none;
         default: return true;
+    }
+}
+
+Look lookOf(const Type& type)
+{
+    const TypePlan& plan = *type.plan;
+    if (type.info->extra || type.holdsQNames) return Look::always;
+    switch (plan.family) {
+        case Family::structure: {
+            const auto isElement = [](const Component& part) {
+                return part.isMandatory && !part.type->info.is(VYR_EXER_UNTAGGED);
+            };
+            const bool isPlain = type.startTagEnd == 0 && !(type.entry->flags & VYR_TYPE_ADDITIONS) &&
+                                 !type.info.is(VYR_EXER_EMBED_VALUES, VYR_EXER_USE_ORDER) &&
+                                 !type.info.has(VYR_EXER_HOLDS_UNION);
+            return isPlain && std::ranges::any_of(type.components, isElement) ? Look::never : Look::always;
+        }
+        case Family::choice: {
+            const auto isUntagged = [](const Component& part) { return part.type->info.is(VYR_EXER_UNTAGGED); };
+            return namesByType(type) || std::ranges::any_of(type.components, isUntagged) ? Look::always : Look::never;
+        }
+        case Family::bitString:
+            return plan.form == Form::fixed || type.entry->index != 0 ? Look::always : Look::ifFirstOctetIsZero;
+        case Family::characterString: return plan.form == Form::fixed ? Look::always : Look::ifFirstOctetIsZero;
+        case Family::null:
+        case Family::openType:
+        case Family::containing: return Look::always;
+        default: return type.isNeverEmpty ? Look::never : Look::ifFirstOctetIsZero;
     }
 }
 
@@ -54,11 +82,21 @@ public:
         // Types may contain themselves, so what they take from their parts spreads until nothing changes.
         for (bool changed = true; changed;) changed = inheritAll(types_);
         inheritAll(pdus_);
+        for (const std::span<Type> some : {types_, pdus_})
+            for (Type& type : some)
+                if (type.plan) type.look = lookOf(type);
         return &(maker_.array<Types>(1).front() = {&maker_.plan, types_, pdus_});
     }
 
 private:
     Info infoAt(std::size_t index) const { return index < maker_.table.typeCount ? infoOf(table_, index) : Info{}; }
+
+    std::string_view padded(std::string_view name)
+    {
+        if (name.empty() || name.size() >= nameRoom) return name;
+        char* const copy = maker_.array<char>(nameRoom).data();
+        return {copy, name.copy(copy, nameRoom)};
+    }
 
     std::string_view nameOf(const TypePlan& plan, Info info) const
     {
@@ -69,8 +107,14 @@ private:
     {
         const Info info = infoAt(component.type->index);
         const bool hasIdentifier = !component.name.empty() && !info.has(VYR_EXER_OWN_NAME);
-        components_[maker_.plan.indexOf(component)] = {&component, &types_[component.type->index],
-                                                       hasIdentifier ? component.name : nameOf(*component.type, info)};
+        const std::string_view name = padded(hasIdentifier ? component.name : nameOf(*component.type, info));
+        components_[maker_.plan.indexOf(component)] = {
+            .plan = &component,
+            .type = &types_[component.type->index],
+            .name = name,
+            .elementName = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT) ? std::string_view{} : name,
+            .isMandatory = !component.isRemoved && !component.mayBeAbsent,
+            .isAttribute = info.is(VYR_EXER_ATTRIBUTE)};
     }
 
     void describe(Type& type, const TypePlan& plan, Info info)
@@ -82,15 +126,20 @@ private:
             type.components = components_.subspan(maker_.plan.indexOf(*plan.firstComponent), plan.componentCount);
         if (kindInfo(entry).isList()) {
             type.element = &types_[plan.element->index];
-            if (entry.subKind != 0) type.itemName = viewOf(fieldName(maker_.table, maker_.table.fields[entry.subKind - 1]));
+            if (entry.subKind != 0)
+                type.itemName = padded(viewOf(fieldName(maker_.table, maker_.table.fields[entry.subKind - 1])));
         }
-        type.name = nameOf(plan, info);
+        type.name = padded(nameOf(plan, info));
+        type.rootName = !info->name || type.name == info->name ? type.name : padded(info->name);
+        type.nsIndex = info->nsIndex < table_.nsCount ? info->nsIndex : none;
+        type.isPointer = plan.isPointer;
         type.isNeverEmpty = isNeverEmpty(type);
         type.lacksElement = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT);
         type.isDeferred = plan.family == Family::openType && entry.kind != VYR_KIND_OPEN_TYPE;
+        type.isOrdinary = !info->extra && !type.isDeferred && !info.is(VYR_EXER_ANY_ELEMENT, VYR_EXER_USE_TYPE);
         type.hasNameAttribute = typeAttribute(maker_.world, entry, TypeAttribute::elementName).has_value();
         type.holdsQNames = info.is(VYR_EXER_USE_QNAME);
-        type.usesNamespaces = info->nsIndex < table_.nsCount || info.is(VYR_EXER_USE_NIL) || namesByType(type) ||
+        type.usesNamespaces = type.nsIndex != none || info.is(VYR_EXER_USE_NIL) || namesByType(type) ||
                               plan.family == Family::openType || plan.family == Family::containing;
 
         for (std::uint32_t i = 0; plan.family == Family::structure && i < plan.componentCount; ++i) {

@@ -12,15 +12,29 @@ namespace vyr::exer::encode {
 
 using Routine = void (*)(VyrExerEncFrame*);
 
+// Names in the plan can be read this far, so that a short one is copied in one piece.
+inline constexpr std::size_t nameRoom = 32;
+
+// When a start tag has to look into the value, for attributes or to learn that there is no content.
+enum class Look : std::uint8_t
+{
+    never,
+    ifFirstOctetIsZero, // that of a length, a text or the pointer to a first node
+    always
+};
+
 struct Type;
 
 struct Component
 {
-    bool isSent(const std::uint8_t* value) const { return !plan->isRemoved && plan->isPresent(value); }
+    bool isSent(const std::uint8_t* value) const { return isMandatory || (!plan->isRemoved && plan->isPresent(value)); }
 
     const ComponentPlan* plan;
     const Type* type;
-    std::string_view name; // of its element or attribute, or in a type attribute
+    std::string_view name;        // of its element or attribute, or in a type attribute
+    std::string_view elementName; // empty when it is UNTAGGED or ANY-ELEMENT
+    bool isMandatory;
+    bool isAttribute;
 };
 
 struct Type
@@ -32,10 +46,15 @@ struct Type
 
     std::span<const Component> components;
     const Type* element;
-    std::string_view name;     // of an element that no identifier names
+    std::string_view name; // of an element that no identifier names
+    std::string_view rootName;
     std::string_view itemName; // of a list: the identifier of its items
 
     std::uint32_t startTagEnd; // no component from here on adds to the start tag
+    std::uint16_t nsIndex;
+    Look look;
+    bool isOrdinary; // its element is just tags around content: no comments, no default, no XML that the value holds
+    bool isPointer;
     bool isNeverEmpty;
     bool lacksElement;     // UNTAGGED or ANY-ELEMENT
     bool isDeferred;       // an open type bound to a PDU: what it holds brings the tags
@@ -66,9 +85,6 @@ inline bool isInParentsElement(const Type& sequence, std::size_t index)
     const Info info = sequence.components[index].type->info;
     return !info.is(VYR_EXER_ATTRIBUTE) && (info.is(VYR_EXER_UNTAGGED) || index == sequence.info.nilIndex());
 }
-
-// Of the element of a PDU, which NAME need not have set.
-inline std::string_view rootName(const Type& pdu) { return pdu.info->name ? pdu.info->name : pdu.name; }
 
 inline bool namesByType(const Type& choice) { return choice.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION); }
 
