@@ -34,7 +34,7 @@ void putComment(const ValueFrame& frame, const char* text)
     if (frame.isBlank) out.put(' ');
 }
 
-void writeInside(ValueFrame& frame, bool isOmitted)
+inline void writeInside(ValueFrame& frame, bool isOmitted)
 {
     const VyrExerTypeExtra* const extra = frame.info()->extra;
     if (extra) putComment(frame, extra->beforeValue);
@@ -54,27 +54,26 @@ void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::
     out.put(after);
 }
 
-void beginQualifiedTag(ValueFrame& frame)
-{
-    Namespaces& namespaces = frame.encoder.namespaces;
-    const Binding binding = namespaces.ofElement(frame.nsIndex);
-    frame.prefix = binding.prefix;
-    putName(frame.encoder.out, "<", frame.prefix, frame.name, "");
-    if (namespaces.rootIsDue()) namespaces.declareOnRoot();
-    namespaces.declare(binding);
-}
-
-void endUnusualElement(ValueFrame& frame, bool isOmitted)
+void writeWithAttributes(ValueFrame& frame, bool looks)
 {
     XmlWriter& out = frame.encoder.out;
-    const VyrExerTypeExtra& extra = frame.info().extra();
-    if (isOmitted && !frame.isBlank && !extra.beforeValue && !extra.afterValue) {
+    Namespaces& namespaces = frame.encoder.namespaces;
+    const std::uint32_t depth = namespaces.depth();
+    const Binding binding = namespaces.ofElement(frame.nsIndex);
+    putName(out, "<", binding.prefix, frame.name, "");
+    if (namespaces.rootIsDue()) namespaces.declareOnRoot();
+    namespaces.declare(binding);
+
+    const bool isOmitted = looks && writeAttributes(frame);
+    if (isOmitted && !frame.isBlank && !frame.info().extra().beforeValue && !frame.info().extra().afterValue) {
         out.put("/>");
-        return writeOmitted(frame);
+        writeOmitted(frame);
+    } else {
+        out.put('>');
+        writeInside(frame, isOmitted);
+        putName(out, "</", binding.prefix, frame.name, ">");
     }
-    out.put('>');
-    writeInside(frame, isOmitted);
-    putName(out, "</", frame.prefix, frame.name, ">");
+    namespaces.leave(depth);
 }
 
 bool writeAnyElement(ValueFrame& frame, bool startsLine)

@@ -22,33 +22,19 @@ void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::
     std::memcpy(at + before.size() + name.size(), after.data(), after.size());
 }
 
-// "<", the name, and the declarations that it needs or that are due on the root element.
-void beginQualifiedTag(ValueFrame& frame);
-
-// What follows the attributes when the content is left out or has comments around it.
-void endUnusualElement(ValueFrame& frame, bool isOmitted);
+// For a start tag that may hold more than the local name. looks: at the value, as its type's Look says.
+void writeWithAttributes(ValueFrame& frame, bool looks);
 
 [[gnu::always_inline]] inline void writeTagged(ValueFrame& frame)
 {
     Encoder& encoder = frame.encoder;
     const Type& type = frame.type;
-    const std::uint32_t depth = encoder.namespaces.depth();
     const bool isQualified = frame.nsIndex != none || encoder.namespaces.rootIsDue();
-    const bool looks = type.look == Look::always || (type.look == Look::ifFirstOctetIsZero && *frame.at == 0);
-    if (!isQualified && !looks) {
-        putName(encoder.out, "<", {}, frame.name, ">");
-    } else {
-        isQualified ? beginQualifiedTag(frame) : putName(encoder.out, "<", {}, frame.name, "");
-        const bool isOmitted = looks && writeAttributes(frame);
-        if (isOmitted || !type.isOrdinary) {
-            endUnusualElement(frame, isOmitted);
-            return encoder.namespaces.leave(depth);
-        }
-        encoder.out.put('>');
-    }
+    const bool looks = type.look != Look::never && (type.look != Look::ifFirstOctetIsZero || *frame.at == 0);
+    if (isQualified || looks) return writeWithAttributes(frame, looks);
+    putName(encoder.out, "<", {}, frame.name, ">");
     type.write(&frame);
-    putName(encoder.out, "</", frame.prefix, frame.name, ">");
-    encoder.namespaces.leave(depth);
+    putName(encoder.out, "</", {}, frame.name, ">");
 }
 
 bool writeAnyElement(ValueFrame& frame, bool startsLine);

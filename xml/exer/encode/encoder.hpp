@@ -74,8 +74,8 @@ struct Item
     std::span<const std::uint8_t> octets() const { return {data, count}; }
     std::string_view text() const { return {reinterpret_cast<const char*>(data), count}; }
 
-    const std::uint8_t* data = nullptr;
-    std::size_t count = 0;
+    const std::uint8_t* data;
+    std::size_t count;
 };
 
 } // namespace vyr::exer::encode
@@ -98,7 +98,10 @@ struct VyrExerEncFrame
     vyr::Value value() const { return {encoder.world, *type.entry, at}; }
     vyr::exer::Info info() const { return type.info; }
     bool stands(unsigned where) const { return (context & where) != 0; }
-    std::size_t endTagLength() const { return name.empty() ? 0 : prefix.length() + name.size() + 3; }
+    std::size_t endTagLength() const
+    {
+        return name.empty() ? 0 : encoder.namespaces.ofElement(nsIndex).prefix.length() + name.size() + 3;
+    }
 
     vyr::exer::encode::Encoder& encoder;
     const Type& type;
@@ -108,9 +111,8 @@ struct VyrExerEncFrame
     bool hasChildElements = false; // so its end tag goes on a new line
     bool isBlank = false;          // empty, but one space tells it from the DEFAULT-FOR-EMPTY value
     std::uint16_t nsIndex = type.nsIndex;
-    std::string_view name; // of its element; empty: it has none
-    vyr::exer::encode::Prefix prefix;
-    vyr::exer::encode::Item item;
+    std::string_view name;                                 // of its element; empty: it has none
+    vyr::exer::encode::Item item;                          // set by the routine of the kind
     vyr::exer::encode::EmbeddedValues* embedded = nullptr; // the texts that follow the elements at this level
     vyr::exer::encode::ComponentOrder* order = nullptr;    // USE-ORDER of the parent, for the component of USE-NIL
 };

@@ -49,7 +49,7 @@ void declareQNames(const ValueFrame& frame)
             declareQNames({frame, *type.element, element.place(), 0});
         }
     } else if (alternative) {
-        if (namesByType(type) || alternative->type->lacksElement) declareInPart(frame, part, *alternative);
+        if (namesByType(type) || alternative->elementName.empty()) declareInPart(frame, part, *alternative);
     } else {
         for (std::size_t i = 0; i < type.components.size(); ++i)
             if (isInParentsElement(type, i) && type.components[i].isSent(frame.at))

@@ -101,10 +101,7 @@ class ComponentWriter
 {
 public:
     ComponentWriter(ValueFrame& whole, EmbeddedValues* embedded)
-        : whole_{whole},
-          part_{whole.encoder.world, VYR_FRAME_FIELD},
-          embedded_{embedded},
-          anyAttributes_{whole.info().anyAttributesIndex()}
+        : whole_{whole}, part_{whole.encoder.world, VYR_FRAME_FIELD}, embedded_{embedded}
     {
         const Info info = whole.info();
         context_ = whole.context & (inAttribute | inMixedContent);
@@ -118,15 +115,28 @@ public:
         const Type& type = whole_.type;
         if (type.info.is(VYR_EXER_USE_NIL)) return writeNilComponent(order);
         if (order) return writeInOrder(*order);
-        const std::span<const Component> components = type.components;
-        for (std::size_t i = leadingComponents(type); i < components.size(); ++i)
-            if (isContent(components[i], i)) write(components[i], components[i].elementName);
+        const std::size_t leading = std::min<std::size_t>(type.info.is(VYR_EXER_EMBED_VALUES), type.components.size());
+        for (const Component& component : type.components.subspan(leading)) {
+            if (component.isAlwaysContent || (isContent(component) && !component.plan->holdsUnknown))
+                write(component, component.elementName);
+            else if (component.plan->holdsUnknown && isContent(component))
+                writeKept(component);
+        }
     }
 
 private:
-    bool isContent(const Component& component, std::size_t index) const
+    bool isContent(const Component& component) const
     {
-        return !component.isAttribute && component.isSent(whole_.at) && index != anyAttributes_;
+        return !component.isAttribute && component.isSent(whole_.at) &&
+               component.plan->number != whole_.info().anyAttributesIndex() + 1u;
+    }
+
+    [[gnu::noinline]] void writeKept(const Component& holder)
+    {
+        part_.enter(*holder.plan);
+        ValueFrame frame{whole_, *holder.type, whole_.at + holder.plan->offset, context_};
+        frame.embedded = embedded_;
+        whole_.hasChildElements |= writeKeptElements(frame);
     }
 
     [[gnu::always_inline]] void write(const Component& component, std::string_view name, ComponentOrder* order = nullptr)
@@ -136,14 +146,14 @@ private:
         frame.embedded = embedded_;
         frame.order = order;
         frame.name = name;
-        whole_.hasChildElements |= component.plan->holdsUnknown ? writeKeptElements(frame) : writeElement(frame, startsLines_);
+        whole_.hasChildElements |= writeElement(frame, startsLines_);
     }
 
     [[gnu::noinline]] void writeNilComponent(ComponentOrder* order)
     {
         const std::span<const Component> components = whole_.type.components;
         const std::size_t nil = whole_.info().nilIndex();
-        if (nil < components.size() && isContent(components[nil], nil)) write(components[nil], {}, order);
+        if (nil < components.size() && isContent(components[nil])) write(components[nil], {}, order);
     }
 
     [[gnu::noinline]] void writeInOrder(ComponentOrder& order)
@@ -164,22 +174,22 @@ private:
             if (isWritten[index])
                 order.fail(Row::exerOrderDuplicate,
                            fieldName(*whole_.encoder.world.walkTable, *type.components[index].plan->field));
-            if (!isContent(type.components[index], index))
+            if (!isContent(type.components[index]))
                 steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
             isWritten[index] = true;
             write(type.components[index], type.components[index].elementName);
         }
         for (std::size_t i = 0; i < count; ++i) {
-            if (isWritten[i] || !isContent(type.components[i], i)) continue;
+            if (isWritten[i] || !isContent(type.components[i])) continue;
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
-            if (type.components[i].plan->holdsUnknown) write(type.components[i], {}); // no enumerator names what a decoder kept
+            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names what a decoder kept
         }
     }
 
     ValueFrame& whole_;
     Frame part_;
     EmbeddedValues* const embedded_;
-    const std::size_t anyAttributes_;
+
     unsigned context_;
     bool startsLines_;
 };

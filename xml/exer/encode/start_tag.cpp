@@ -42,7 +42,7 @@ const Component* identifiableAlternative(const ValueFrame& frame)
 
 // ---- SET and SEQUENCE ----
 
-void writeAttribute(const ValueFrame& whole, const Component& component)
+[[gnu::always_inline]] inline void writeAttribute(const ValueFrame& whole, const Component& component)
 {
     Encoder& encoder = whole.encoder;
     ValueFrame frame{whole, *component.type, whole.at + component.plan->offset, inAttribute};
@@ -114,7 +114,7 @@ bool leavesEmpty(ValueFrame& whole, const Component& component, bool isDefault)
     return true;
 }
 
-bool writeSequenceAttributes(ValueFrame& whole)
+[[gnu::noinline]] bool writeSequenceAttributes(ValueFrame& whole)
 {
     Encoder& encoder = whole.encoder;
     const Type& type = whole.type;
@@ -213,7 +213,7 @@ const Component* lookIntoAlternative(ValueFrame& whole, const Component& alterna
     return isWanted && !isDefaultAlternative(whole.type, alternative) ? &alternative : nullptr;
 }
 
-bool writeChoiceAttributes(ValueFrame& whole)
+[[gnu::noinline]] bool writeChoiceAttributes(ValueFrame& whole)
 {
     const Info info = whole.info();
     const Component& alternative = alternativeOf(whole);
@@ -259,6 +259,15 @@ void beginAttribute(Encoder& encoder, const Binding& binding, std::string_view u
 
 bool writeAttributes(ValueFrame& frame)
 {
+    if (frame.type.look == Look::forAttributes) {
+        Frame part{frame.encoder.world, VYR_FRAME_FIELD};
+        for (const Component& component : frame.type.components.first(frame.type.startTagEnd)) {
+            if (!component.isAttribute || !component.isSent(frame.at)) continue;
+            part.enter(*component.plan);
+            writeAttribute(frame, component);
+        }
+        return false;
+    }
     const Family family = frame.type.plan->family;
     if (family != Family::structure && family != Family::choice) {
         const bool isOmitted = omitsContent(frame);

@@ -38,12 +38,13 @@ Look lookOf(const Type& type)
     switch (plan.family) {
         case Family::structure: {
             const auto isElement = [](const Component& part) {
-                return part.isMandatory && !part.type->info.is(VYR_EXER_UNTAGGED);
+                return part.isAlwaysContent && !part.type->info.is(VYR_EXER_UNTAGGED);
             };
-            const bool isPlain = type.startTagEnd == 0 && !(type.entry->flags & VYR_TYPE_ADDITIONS) &&
-                                 !type.info.is(VYR_EXER_EMBED_VALUES, VYR_EXER_USE_ORDER) &&
-                                 !type.info.has(VYR_EXER_HOLDS_UNION);
-            return isPlain && std::ranges::any_of(type.components, isElement) ? Look::never : Look::always;
+            const bool isPlain =
+                !(type.entry->flags & VYR_TYPE_ADDITIONS) && !type.info.is(VYR_EXER_EMBED_VALUES, VYR_EXER_USE_ORDER) &&
+                !type.info.has(VYR_EXER_HOLDS_UNION) && std::ranges::none_of(plan.components(), &ComponentPlan::holdsUnknown);
+            if (!isPlain || std::ranges::none_of(type.components, isElement)) return Look::always;
+            return type.startTagEnd == 0 ? Look::never : Look::forAttributes;
         }
         case Family::choice: {
             const auto isUntagged = [](const Component& part) { return part.type->info.is(VYR_EXER_UNTAGGED); };
@@ -83,8 +84,10 @@ public:
         for (bool changed = true; changed;) changed = inheritAll(types_);
         inheritAll(pdus_);
         for (const std::span<Type> some : {types_, pdus_})
-            for (Type& type : some)
+            for (Type& type : some) {
                 if (type.plan) type.look = lookOf(type);
+                if (type.element) describeItems(type);
+            }
         return &(maker_.array<Types>(1).front() = {&maker_.plan, types_, pdus_});
     }
 
@@ -114,7 +117,8 @@ private:
             .name = name,
             .elementName = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT) ? std::string_view{} : name,
             .isMandatory = !component.isRemoved && !component.mayBeAbsent,
-            .isAttribute = info.is(VYR_EXER_ATTRIBUTE)};
+            .isAttribute = info.is(VYR_EXER_ATTRIBUTE),
+            .isAlwaysContent = !component.isRemoved && !component.mayBeAbsent};
     }
 
     void describe(Type& type, const TypePlan& plan, Info info)
@@ -124,29 +128,44 @@ private:
         type = {.plan = &plan, .entry = &entry, .info = info, .write = reinterpret_cast<Routine>(routine)};
         if (plan.componentCount != 0)
             type.components = components_.subspan(maker_.plan.indexOf(*plan.firstComponent), plan.componentCount);
-        if (kindInfo(entry).isList()) {
-            type.element = &types_[plan.element->index];
-            if (entry.subKind != 0)
-                type.itemName = padded(viewOf(fieldName(maker_.table, maker_.table.fields[entry.subKind - 1])));
-        }
+        if (kindInfo(entry).isList()) type.element = &types_[plan.element->index];
         type.name = padded(nameOf(plan, info));
         type.rootName = !info->name || type.name == info->name ? type.name : padded(info->name);
         type.nsIndex = info->nsIndex < table_.nsCount ? info->nsIndex : none;
         type.isPointer = plan.isPointer;
         type.isNeverEmpty = isNeverEmpty(type);
-        type.lacksElement = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT);
         type.isDeferred = plan.family == Family::openType && entry.kind != VYR_KIND_OPEN_TYPE;
         type.isOrdinary = !info->extra && !type.isDeferred && !info.is(VYR_EXER_ANY_ELEMENT, VYR_EXER_USE_TYPE);
-        type.hasNameAttribute = typeAttribute(maker_.world, entry, TypeAttribute::elementName).has_value();
         type.holdsQNames = info.is(VYR_EXER_USE_QNAME);
         type.usesNamespaces = type.nsIndex != none || info.is(VYR_EXER_USE_NIL) || namesByType(type) ||
                               plan.family == Family::openType || plan.family == Family::containing;
 
         for (std::uint32_t i = 0; plan.family == Family::structure && i < plan.componentCount; ++i) {
-            const ComponentPlan& component = plan.components()[i];
-            if (infoAt(component.type->index).is(VYR_EXER_ATTRIBUTE) || component.holdsUnknown || i == info.nilIndex() ||
-                i == info.anyAttributesIndex())
+            Component& component = components_[maker_.plan.indexOf(plan.components()[i])];
+            if (component.isAttribute || component.plan->holdsUnknown || i == info.nilIndex() ||
+                i == info.anyAttributesIndex()) {
                 type.startTagEnd = i + 1;
+                component.isAlwaysContent = false;
+            }
+        }
+    }
+
+    void describeItems(Type& list)
+    {
+        const Type& item = *list.element;
+        const bool areTagged = list.info.has(VYR_EXER_TAGGED_ITEMS), isBare = item.info.has(VYR_EXER_BARE_ITEM);
+        list.hasItemsOnOwnLines = areTagged && (!isBare || item.plan->family == Family::choice) &&
+                                  !list.info.is(VYR_EXER_LIST) && !list.info.has(VYR_EXER_HOLDS_QNAMES);
+        if (list.entry->subKind != 0) list.itemField = &maker_.table.fields[list.entry->subKind - 1];
+        if (item.info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT)) return;
+
+        const char* const identifier = list.itemField ? fieldName(maker_.table, *list.itemField) : nullptr;
+        const bool hasOwnName = item.info.has(VYR_EXER_OWN_NAME);
+        if (identifier && !(areTagged && isBare)) {
+            list.itemName = hasOwnName ? item.name : padded(identifier);
+        } else if ((areTagged && !isBare) || item.plan->family == Family::null) {
+            list.itemName = item.name;
+            list.mayRenameItems = !hasOwnName && typeAttribute(maker_.world, *item.entry, TypeAttribute::elementName);
         }
     }
 

@@ -20,6 +20,7 @@ enum class Look : std::uint8_t
 {
     never,
     ifFirstOctetIsZero, // that of a length, a text or the pointer to a first node
+    forAttributes,      // and for nothing else: there is always content
     always
 };
 
@@ -35,6 +36,7 @@ struct Component
     std::string_view elementName; // empty when it is UNTAGGED or ANY-ELEMENT
     bool isMandatory;
     bool isAttribute;
+    bool isAlwaysContent; // mandatory, and with no role in the start tag
 };
 
 struct Type
@@ -42,25 +44,28 @@ struct Type
     const TypePlan* plan;
     const VyrTypeEntry* entry;
     Info info;
-    Routine write; // the content
-
-    std::span<const Component> components;
-    const Type* element;
-    std::string_view name; // of an element that no identifier names
-    std::string_view rootName;
-    std::string_view itemName; // of a list: the identifier of its items
-
-    std::uint32_t startTagEnd; // no component from here on adds to the start tag
+    Routine write;             // the content
+    std::string_view name;     // of an element that no identifier names
+    std::string_view rootName; // of the element of a PDU
     std::uint16_t nsIndex;
     Look look;
     bool isOrdinary; // its element is just tags around content: no comments, no default, no XML that the value holds
     bool isPointer;
     bool isNeverEmpty;
-    bool lacksElement;     // UNTAGGED or ANY-ELEMENT
-    bool isDeferred;       // an open type bound to a PDU: what it holds brings the tags
-    bool hasNameAttribute; // the program may name its list items
-    bool usesNamespaces;   // a value or a part of it may need a namespace of the table
-    bool holdsQNames;      // in the character data of its own element
+    bool isDeferred;     // an open type bound to a PDU: what it holds brings the tags
+    bool usesNamespaces; // a value or a part of it may need a namespace of the table
+    bool holdsQNames;    // in the character data of its own element
+
+    // SET, SEQUENCE, CHOICE.
+    std::span<const Component> components;
+    std::uint32_t startTagEnd; // no component from here on adds to the start tag
+
+    // SET OF, SEQUENCE OF.
+    const Type* element;
+    const VyrFieldEntry* itemField; // has the identifier of the items, if there is one
+    std::string_view itemName;      // empty: the items have no element around them
+    bool hasItemsOnOwnLines;
+    bool mayRenameItems;
 };
 
 struct Types
