@@ -100,7 +100,7 @@ struct VyrExerEncFrame
     bool stands(unsigned where) const { return (context & where) != 0; }
     std::size_t endTagLength() const
     {
-        return name.empty() ? 0 : encoder.namespaces.ofElement(nsIndex).prefix.length() + name.size() + 3;
+        return name.empty() || type.isDeferred ? 0 : encoder.namespaces.ofElement(nsIndex).prefix.length() + name.size() + 3;
     }
 
     vyr::exer::encode::Encoder& encoder;

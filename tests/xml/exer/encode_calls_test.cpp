@@ -1,0 +1,157 @@
+// The E-XER encoder as a call: its head, its flags, what is linked, and values of a size that documents.hpp can't spell out.
+#include <gmock/gmock.h>
+
+#include "tests/xml/exer/documents.hpp"
+
+namespace vyr::test {
+namespace {
+
+using namespace documents;
+using testing::HasSubstr;
+
+struct ExerCall : testing::Test
+{
+    World& start(
+        std::uint32_t flags = COMPACT_XER_ENCODING | NO_XML_DECLARATION, LinkFunction more = [](VyrGlobal*) {})
+    {
+        world.emplace(t, linkOf(rulesNamed("E-XER"), t), more);
+        vyrSetEncodingFlags(&*world, flags);
+        return *world;
+    }
+
+    // The document, or the code and the message.
+    template <class T>
+    std::string written(const T& value, int pdu = 1)
+    {
+        const Octets octets = world->encode(VYR_EXER, value, pdu);
+        return octets.failure + std::string(octets.begin(), octets.end());
+    }
+
+    TableBuilder t;
+    std::optional<World> world;
+};
+
+TEST_F(ExerCall, EachDocumentHasItsHeadAndALengthThatCanBeCounted)
+{
+    t.pdu(t.sequenceOf(t.integer(), "i").named("L").inNamespace("urn:a", "a").as<Varying<int, 1>>());
+    vyrSetXmlStylesheet(&start(0), "s.xsl");
+    const std::string document =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<?xml-stylesheet type=\"text/xsl\" href=\"s.xsl\"?>\n"
+        "<a:L xmlns:a=\"urn:a\">\n  <i>7</i>\n</a:L>";
+    const Varying<int, 1> value{1, {7}};
+    EXPECT_EQ(written(value), document);
+    EXPECT_EQ(written(value), document);
+
+    vyrSetEncodingFlags(&*world, DETERMINE_ENC_LENGTH);
+    VyrBuf counted{};
+    EXPECT_EQ(vyrEncode(&*world, 1, &value, &counted), 0);
+    EXPECT_EQ(counted.length, document.size());
+    EXPECT_EQ(counted.value, nullptr);
+}
+
+TEST_F(ExerCall, ChecksConstraintsWhereTheRecordSaysSo)
+{
+    const Type small = t.integer().range(0, 9).as<int>();
+    t.flags(VYR_TABLE_CONSTRAINTS).pdu(small).pdu(small.withoutExerFlags(VYR_EXER_CHECKED));
+    start(NO_XML_DECLARATION, vyrLinkConstraint);
+    EXPECT_THAT(written(10, 1), HasSubstr("code 17"));
+    EXPECT_EQ(written(10, 2), "<INTEGER>10</INTEGER>");
+}
+
+TEST_F(ExerCall, WithoutChecksOnlyMemoryBoundsAValue)
+{
+    t.pdu(t.ia5String().size(0, 1).as<Text>()).pdu(t.sequenceOf(t.integer()).list().as<Varying<int, 1>>());
+    t.pdu(t.enumerated({{"a", 0}}).useNumber().as<int>());
+    start(COMPACT_XER_ENCODING | NO_XML_DECLARATION | NOCONSTRAIN);
+    EXPECT_EQ(written(pointingTo("ab"), 1), "<IA5String>ab</IA5String>");
+    EXPECT_THAT(written(Varying<int, 1>{2}, 2), HasSubstr("0016S"));
+    EXPECT_EQ(written(5, 3), "<ENUMERATED>5</ENUMERATED>");
+}
+
+TEST_F(ExerCall, FailsAtAKindOrVariantThatIsNotLinked)
+{
+    t.pdu(t.integer().as<int>()).pdu(t.boolean().as<bool>()).pdu(t.real().as<double>());
+    start(NO_XML_DECLARATION, [](VyrGlobal* starting) {
+        const std::uint32_t kinds[] = {VYR_KIND_INTEGER, VYR_KIND_BOOLEAN};
+        const VyrRoutine routines[] = {reinterpret_cast<VyrRoutine>(_vyr_eex_int), reinterpret_cast<VyrRoutine>(_vyr_eex_bool)};
+        vyrLink_EExer(starting, static_cast<const VyrExerTable*>(starting->block->exerTable), 2, kinds, routines, 0, nullptr,
+                      nullptr);
+    });
+    EXPECT_THAT(written(1, 1), HasSubstr("code 25: E0002S"));
+    EXPECT_EQ(written(true, 2), "<BOOLEAN><true/></BOOLEAN>");
+    EXPECT_THAT(written(1.0, 3), HasSubstr("code 25: E0002S"));
+}
+
+TEST_F(ExerCall, OpenTypesAreEncodedOnlyOnRequestAndStandOnTheirOwnLines)
+{
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.openType().named("O").as<VyrOpenTypeValue>());
+    t.pdu(pair<int, int>(t, t.integer().attribute(), t.integer()).xmlName("inner"));
+    Pair<int, int> inner{1, 2};
+    const VyrOpenTypeValue value{2, 0, nullptr, &inner};
+    start(NO_XML_DECLARATION);
+    EXPECT_THAT(written(value), HasSubstr("0141E"));
+    start(NO_XML_DECLARATION | AUTOMATIC_ENCDEC);
+    EXPECT_EQ(written(value), "<O>\n  <inner a=\"1\">\n    <b>2</b>\n  </inner>\n</O>");
+}
+
+TEST_F(ExerCall, ContainingLeavesTheValueAlone)
+{
+    using Holder = Pair<Contained<int>, int*>;
+    t.pdu(
+        pair<Contained<int>, int*>(t, t.containing(t.octetString(), t.integer().as<int>(), VYR_EXER).attribute(), t.integer()));
+    int number = 1;
+    Holder holder{{{}, &number}, nullptr};
+    start(COMPACT_XER_ENCODING);
+    EXPECT_THAT(written(holder), HasSubstr("0011S"));
+    EXPECT_EQ(holder.a.encoded.elements, nullptr);
+    holder.b = &number;
+    EXPECT_THAT(written(holder), HasSubstr(R"(<P a="3C494E54454745523E313C2F494E54454745523E">)")); // <INTEGER>1</INTEGER>
+}
+
+TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
+{
+    t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());
+    start();
+    EXPECT_EQ(written(char{}), R"(<p:NULL xmlns:p="&quot;&lt;&amp;&#xA;"/>)");
+}
+
+TEST_F(ExerCall, DeclaresAControlNamespaceThatTheRootMustNot)
+{
+    t.exer().control.flags = VYR_EXER_NS_RARE;
+    t.pdu(t.sequenceOf(nillable<int>(t, t.integer())).as<Varying<Nillable<int>, 1>>());
+    start();
+    EXPECT_EQ(written(Varying<Nillable<int>, 1>{1}),
+              "<SEQUENCE_OF><N a=\"0\"" + declaresXsi + " xsi:nil=\"true\"/></SEQUENCE_OF>");
+}
+
+TEST_F(ExerCall, ServesATableOfManyNamespaces)
+{
+    for (int i = 0; i < 300; ++i) t.exer().namespaces.push_back({"urn:" + std::to_string(i)});
+    t.pdu(t.null().inNamespace("urn:299").as<char>());
+    start();
+    EXPECT_EQ(written(char{}), R"(<p299:NULL xmlns:p299="urn:299"/>)");
+}
+
+// A sender decides how many there are. Compared one by one they would take minutes.
+TEST_F(ExerCall, TakesManyAttributesInManyNamespaces)
+{
+    using Open = Pair<int, Counted<Text>>;
+    const Type open = pair<int, Counted<Text>>(t, t.integer().attribute(), t.sequenceOf(t.utf8String()).anyAttributes());
+    t.pdu(t.sequenceOf(open).as<Varying<Open, 2>>());
+    constexpr std::uint32_t count = 50'000;
+    std::vector<std::string> texts;
+    for (std::uint32_t i = 0; i < count; ++i) texts.push_back("urn:" + std::to_string(i) + " n=''");
+    texts.insert(texts.end(), {"urn:7 m=''", "urn:7 n=''"});
+    std::vector<Text> items;
+    for (const std::string& text : texts) items.push_back(pointingTo(text));
+
+    start();
+    Varying<Open, 2> value{2, {{1, {count + 1, items.data()}}, {2, {1, &items[7]}}}};
+    EXPECT_THAT(written(value),
+                testing::EndsWith(R"( ns49999:n='' ns7:m=''/><P a="2" xmlns:ns0="urn:7" ns0:n=''/></SEQUENCE_OF>)"));
+    ++value.elements[0].b.count;
+    EXPECT_THAT(written(value), HasSubstr("0218S"));
+}
+
+} // namespace
+} // namespace vyr::test
