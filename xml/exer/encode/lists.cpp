@@ -12,8 +12,15 @@ namespace {
     const TypePlan& plan = *list.type.plan;
     const bool isLimited = checksSize(list) || (plan.form == Form::varying && !plan.isPointer);
     if (!isLimited) return;
-    const std::uint64_t count = plan.links == Links::none ? list.value().length() : Elements{list.value()}.count();
-    if (count > static_cast<std::uint64_t>(list.type.entry->bound)) list.encoder.fail(Row::sizeExceeded, count);
+    const auto bound = static_cast<std::uint64_t>(list.type.entry->bound);
+    std::uint64_t count = 0;
+    if (plan.links == Links::none) {
+        count = list.value().length();
+    } else {
+        const Elements nodes{list.value()};
+        for (auto node = nodes.begin(); node != nodes.end() && count <= bound; ++node) ++count;
+    }
+    if (count > bound) list.encoder.fail(Row::sizeExceeded, count);
 }
 
 // One frame serves all items.
