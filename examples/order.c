@@ -1,4 +1,4 @@
-/* Writes an order as the XML that order.xsd describes:
+/* Writes an order as the XML that order.xsd describes, and reads it back:
  *
  *     order | xmllint --schema order.xsd --noout -
  *
@@ -24,6 +24,22 @@ static const Order order = {
     .delivery = {NULL},
 };
 
+static int readBack(VyrGlobal *world, VyrBuf *document)
+{
+    int pdu = Order_PDU;
+    void *decoded = NULL;
+    int code = vyrDecode(world, &pdu, document, &decoded);
+
+    if (code != 0) {
+        fputs(vyrGetErrMsg(world), stderr);
+        return code;
+    }
+    code = vyrCmpValue(world, pdu, &order, decoded);
+    if (code != 0) fputs("Read back, it is another order.\n", stderr);
+    vyrFreePDU(world, pdu, decoded);
+    return code;
+}
+
 int main(int argc, char **argv)
 {
     VyrGlobal world;
@@ -45,6 +61,7 @@ int main(int argc, char **argv)
     }
     if (code == 0) {
         printf("%.*s\n", (int)document.length, (const char *)document.value);
+        code = readBack(&world, &document);
         vyrFreeBuf(&world, document.value);
     }
     vyrterm(&world);

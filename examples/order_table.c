@@ -136,11 +136,18 @@ static const VyrRoutine encoders[] = {
     ROUTINE(_vyr_eex_seq), ROUTINE(_vyr_eex_choice), ROUTINE(_vyr_eex_unbnd_seqof), ROUTINE(_vyr_eex_int), ROUTINE(_vyr_eex_int),
     ROUTINE(_vyr_eex_bool), ROUTINE(_vyr_eex_enum), ROUTINE(_vyr_eex_unbnd_char), ROUTINE(_vyr_eex_unbnd_char),
 };
+static const VyrRoutine decoders[] = {
+    ROUTINE(_vyr_dex_seq), ROUTINE(_vyr_dex_choice), ROUTINE(_vyr_dex_unbnd_seqof), ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_int),
+    ROUTINE(_vyr_dex_bool), ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_nlltrm_char), ROUTINE(_vyr_dex_nlltrm_char),
+};
 
 static const uint32_t encoderVariants[] = {VYR_EXER_VARIANT_NUMBER, VYR_EXER_VARIANT_IDENTIFIER, VYR_EXER_VARIANT_NLLTRM_CHAR};
 static const VyrRoutine variantEncoders[] = {
     ROUTINE(_vyr_eex_normal_int), ROUTINE(_vyr_eex_normal_enum), ROUTINE(_vyr_eex_normal_unbnd_char),
 };
+
+static const uint32_t decoderVariants[] = {VYR_EXER_VARIANT_SEQUENCE, VYR_EXER_VARIANT_NLLTRM_CHAR};
+static const VyrRoutine variantDecoders[] = {ROUTINE(_vyr_dex_normal_seq), ROUTINE(_vyr_dex_normal_nlltrm_char)};
 
 /* clang-format on */
 
@@ -151,6 +158,7 @@ static void linkNeeded(VyrGlobal *world)
 {
     vyrPrivateSetMoreFlags(world, 12, &encodingRules);
     vyrLink_EExer(world, &exerTable, COUNT(kinds), kinds, encoders, COUNT(encoderVariants), encoderVariants, variantEncoders);
+    vyrLink_DExer(world, &exerTable, COUNT(kinds), kinds, decoders, COUNT(decoderVariants), decoderVariants, variantDecoders);
 }
 
 const VyrControlTable orderTable = {
