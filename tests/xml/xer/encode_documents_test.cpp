@@ -44,7 +44,9 @@ protected:
         };
         for (const KindSample& sample : kinds.samples()) {
             const bool isValid = !der(sample.pdu, sample.value).starts_with("code ");
-            if (isValid && !hasPart(*world->controlTable, t.entry(sample.type), isLeftOut))
+            // XML has one form for both bases of a REAL, so a double that could have been a decimal text comes back as one.
+            const bool changesBase = sample.name.ends_with("REAL that may be text, but is none");
+            if (isValid && !changesBase && !hasPart(*world->controlTable, t.entry(sample.type), isLeftOut))
                 samples.push_back({sample.name, sample.pdu, sample.value});
         }
         EXPECT_GT(samples.size(), 80);
@@ -70,6 +72,38 @@ TEST_F(XerDocuments, areWellFormed)
     EXPECT_EQ(xmllint("--noout", documents), "");
 }
 
+TEST_F(XerDocuments, areReadBackAfterAnotherToolHasFormattedThem)
+{
+    vyrSetEncodingFlags(&*world, COMPACT_XER_ENCODING);
+    for (const Sample& sample : samples) {
+        SCOPED_TRACE(sample.what);
+        std::string formatted = xmllint("--format", {xerText(*world, VYR_XER, sample.pdu, sample.value)});
+        VyrBuf input{static_cast<std::uint32_t>(formatted.size()), reinterpret_cast<unsigned char*>(formatted.data())};
+        int pdu = sample.pdu;
+        void* value = nullptr;
+        ASSERT_EQ(vyrDecode(&*world, &pdu, &input, &value), 0) << world->message() << formatted;
+        EXPECT_EQ(der(pdu, value), der(pdu, sample.value)) << formatted;
+        vyrFreePDU(&*world, pdu, value);
+    }
+}
+
+TEST_F(XerDocuments, goFromDerToXmlAndBack)
+{
+    for (const int rules : {VYR_XER, VYR_CXER}) {
+        vyrSetXMLEncodingRules(&*world, rules);
+        for (const Sample& sample : samples) {
+            SCOPED_TRACE(sample.what);
+            std::string original = der(sample.pdu, sample.value);
+            VyrBuf input{static_cast<std::uint32_t>(original.size()), reinterpret_cast<unsigned char*>(original.data())}, xml{},
+                back{};
+            ASSERT_EQ(vyrBinary2XML(&*world, sample.pdu, VYR_DER, &input, &xml), 0) << world->message();
+            EXPECT_EQ(vyrXML2Binary(&*world, sample.pdu, VYR_DER, &xml, &back), 0) << world->message();
+            EXPECT_EQ(Octets(back.value, back.length), Octets(original.data(), original.size()));
+            vyrFreeBuf(&*world, xml.value);
+            vyrFreeBuf(&*world, back.value);
+        }
+    }
+}
 
 struct Envelope
 {
@@ -133,6 +167,23 @@ TEST_F(Conversion, putsNoBinaryIntoXml)
     });
 }
 
+TEST_F(Conversion, putsOnlyWholeValuesIntoBer)
+{
+    inAnyMemory([&] {
+        World world{t, linkOf(rulesNamed("XER"), t)};
+        vyrSetEncodingFlags(&world, DEFINITE);
+        const auto withContent = [&](const std::string& content) {
+            const std::string xml = "<E><content>" + content + "</content><later>7</later></E>";
+            return converted(world, vyrXML2Binary, 2, Octets(xml.data(), xml.size()));
+        };
+        EXPECT_EQ(withContent("020105"), "\x30\x08\xA0\x03\x02\x01\x05\x02\x01\x07");
+        for (const char* whole : {"3080 3080 0000 0500 0000", "9F8148 8101 00"})
+            EXPECT_EQ(withContent(whole)[0], 0x30) << whole;
+        for (const std::string& bad : std::vector<std::string>{"<N>5</N>", "0201", "05000500", "3080", "0480 0000", "0000",
+                                                               "1F81", "0488FFFFFFFFFFFFFFFF"})
+            EXPECT_THAT(withContent(bad), testing::AllOf(HasSubstr("code 5: E0037E"), HasSubstr("field 'content'"))) << bad;
+    });
+}
 
 } // namespace
 } // namespace vyr::test
