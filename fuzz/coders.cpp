@@ -1,11 +1,8 @@
 // The coders under random types and random octets. What a decoder accepts must encode again, and decode to the same value;
 // excuses.cpp tells when it need not. Memory and time must be in proportion: proportion.hpp.
 //
-// Decoders have fast paths for input that they see whole, and the memory manager has one for memory handles. So each encoding
-// is decoded in several ways, which must agree in the value, the code, the messages and the trace. trial.hpp tells what an
+// Each encoding is decoded in several ways, which must agree: ways.hpp. trial.hpp tells what an
 // input consists of. It is tried under each of the rules that VYR_FUZZ_RULES names ("PER,UPER"), else under all.
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <array>
 #include <cstdio>
@@ -17,16 +14,14 @@
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
 #include "fuzz/mutations.hpp"
-#include "fuzz/proportion.hpp"
 #include "fuzz/random_encoding.hpp"
 #include "fuzz/random_types.hpp"
 #include "fuzz/target.hpp"
-#include "tests/support/block_manager.hpp"
+#include "fuzz/ways.hpp"
 
 namespace vyr::fuzz {
 namespace {
 
-using test::BlockManager;
 using test::Rules;
 using Octets = std::vector<std::uint8_t>;
 
@@ -82,120 +77,6 @@ const Table& tableOf(std::uint32_t seed, const Rules& rules)
     return *last;
 }
 
-void compare(const Answer& usual, const Answer& other, const char* where)
-{
-    if (usual == other) return;
-    usual.print();
-    std::fprintf(stderr, "but %s:\n", where);
-    other.print();
-    std::abort();
-}
-
-// ---- The ways ----
-
-Answer usually(Decoding& decoding, const Trial& trial)
-{
-    decoding.decode(trial.encoding);
-    return decoding.answer();
-}
-
-Answer inMemoryHandle(Decoding& decoding, const Trial& trial)
-{
-    VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&decoding.world, 256);
-    const Answer answer = usually(decoding, trial);
-    vyrDeleteMemoryHandle(&decoding.world, handle);
-    return answer;
-}
-
-// Compresses and expands without changing an octet.
-int copyAll(VyrGlobal*, unsigned char* output, std::uint32_t* room, const unsigned char* input, std::uint32_t length,
-            std::uintptr_t*)
-{
-    if (length > *room) return -1;
-    std::copy_n(input, length, output);
-    *room = length;
-    return 0;
-}
-
-void checkCompressed(Decoding& decoding, const Trial& trial, const Answer& usual)
-{
-    VyrGlobal* const world = &decoding.world;
-    vyrSetCompressDecompressFunctions(world, copyAll, copyAll);
-    VyrBuf plain{static_cast<std::uint32_t>(trial.encoding.size()), const_cast<std::uint8_t*>(trial.encoding.data())};
-    VyrBuf packed{};
-    if (vyrCompress(world, &plain, &packed, 0) != 0) return;
-    decoding.decode({packed.value, packed.length}, COMPRESS);
-    vyrFreeBuf(world, packed.value);
-
-    Answer answer = decoding.answer();
-    answer.octetsRead = usual.octetsRead; // they are counted as they came
-    compare(usual, answer, "compressed");
-}
-
-// The application's allocation routines. One allocation fails, as with BlockManager::failAt.
-struct Failing
-{
-    static inline long at = 0;
-
-    static bool isDue() { return at != 0 && --at == 0; }
-    static void* allocate(VyrGlobal*, std::size_t size) { return isDue() ? nullptr : std::malloc(size); }
-    static void* resize(VyrGlobal*, void* block, std::size_t size) { return isDue() ? nullptr : std::realloc(block, size); }
-    static void release(VyrGlobal*, void* block) { std::free(block); }
-};
-
-Answer shortOfMemory(Decoding& decoding, const Trial& trial)
-{
-    VyrGlobal* const world = &decoding.world;
-    std::vector<std::uint8_t> area;
-    switch (trial.shortage) {
-        case Shortage::callersArea: area.resize(trial.room, 'x'); break;
-        case Shortage::restrained: vyrSetDecodingLength(world, trial.room); break;
-        case Shortage::defaultManagerFails:
-            vyrSetUserMallocFreeRealloc(world, Failing::allocate, Failing::release, Failing::resize);
-            Failing::at = trial.failingAllocation;
-            break;
-        case Shortage::testManagerFails: BlockManager::failAt = trial.failingAllocation; break;
-    }
-    decoding.decode(trial.encoding, trial.shortage == Shortage::restrained ? RESTRAIN : 0, area);
-    Failing::at = BlockManager::failAt = 0;
-    return decoding.answer();
-}
-
-// Each way needs memory of its own amount, so any may run out of it. The world has to be as good as new afterwards.
-void checkShortage(Decoding& decoding, const Trial& trial, const Answer& usual)
-{
-    const Answer answer = shortOfMemory(decoding, trial);
-    const bool isLimited = trial.shortage == Shortage::callersArea || trial.shortage == Shortage::restrained;
-    const bool ranOut = answer.code == (isLimited ? VYR_RC_BUFFER_TOO_SMALL : VYR_RC_OUT_OF_MEMORY);
-    // A decoder that goes on returns the code of its first message, whatever stops it later.
-    const bool mayHaveRunOut = trial.has(goesOn | traced) && usual.code != 0 && answer.code == usual.code;
-    if (!ranOut && !mayHaveRunOut) compare(usual, answer, "short of memory");
-    if (answer.code != 0) compare(usual, usually(decoding, trial), "after a failure");
-}
-
-// Whether the encoding was accepted.
-bool checkEncoding(const Table& table, const Rules& rules, const Trial& trial)
-{
-    checkProportion(*table, rules, trial);
-    const bool isTestManagerShort = trial.shortage == Shortage::testManagerFails;
-    Answer usual;
-    {
-        Decoding decoding{*table, rules, trial};
-        usual = usually(decoding, trial);
-        if (usual.value.text.size() > 1'000'000) return true; // of elements without bits; the other ways would take long
-        compare(usual, inMemoryHandle(decoding, trial), "in a memory handle");
-        // What was compressed never becomes an object, and nobody checks or traces the contents of objects.
-        if (trial.has(compressed) && !table.hasObjectHandles()) checkCompressed(decoding, trial, usual);
-        if (!isTestManagerShort) checkShortage(decoding, trial, usual);
-    }
-    const BlockManager::InUse manager;
-    BlockManager::inputBlock = BlockManager::outputBlock = trial.blockSize;
-    Decoding decoding{*table, rules, trial};
-    compare(usual, usually(decoding, trial), "in small blocks");
-    if (isTestManagerShort) checkShortage(decoding, trial, usual);
-    return usual.code == 0;
-}
-
 // ---- Rules without a maker of random encodings ----
 
 // The value is decoded as far as can be: what stays encoded is BER.
@@ -231,7 +112,7 @@ void check(const Rules& rules, Trial trial, Tally& tally)
         trial.encoding = *encoding;
     }
     ++tally.tried;
-    tally.accepted += checkEncoding(table, rules, trial);
+    tally.accepted += checkEncoding(*table, rules, trial, table.hasObjectHandles());
 }
 
 bool isBerOfValue(const Table& table, const Octets& input)
@@ -245,20 +126,11 @@ bool isBerOfValue(const Table& table, const Octets& input)
 
 // ---- Once for all inputs ----
 
-// BlockManager tells GoogleTest when it is misused.
-struct AbortOnFailure : testing::EmptyTestEventListener
-{
-    void OnTestPartResult(const testing::TestPartResult& result) override
-    {
-        if (result.failed()) std::abort();
-    }
-};
-
 struct Process
 {
     Process()
     {
-        testing::UnitTest::GetInstance()->listeners().Append(new AbortOnFailure);
+        abortOnTestFailures();
         if (vyrinit(&world, &*table) != 0) std::abort();
     }
     ~Process()

@@ -18,7 +18,8 @@ struct ValueImage
     bool hasBothForms = false;           // an open type has its encoding beside its decoded value
     bool hasEmptyDefaultList = false;    // a linked list with a DEFAULT and no bit for its presence is empty
 
-    bool operator==(const ValueImage&) const = default;
+    // The rest follows from the text. Under E-XER each world has its own copy of the types.
+    bool operator==(const ValueImage& other) const { return text == other.text; }
 };
 
 ValueImage imageOf(VyrGlobal& world, int pdu, const void* value);

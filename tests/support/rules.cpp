@@ -1,5 +1,6 @@
 #include "tests/support/rules.hpp"
 
+#include <memory>
 #include <set>
 #include <string>
 
@@ -59,6 +60,8 @@ const std::vector<Rules>& rows()
 
     static const std::vector<Rules::Difference> ofExer = {
         ofOer[0],
+        {"the decoder does not check the names and characters inside an element that it keeps", "E0256"},
+        {"nor those of a kept attribute; a kept extension that is no element is taken for one", "E0247"},
     };
 
     static const std::vector<Rules> table = {
@@ -75,7 +78,7 @@ const std::vector<Rules>& rows()
         {"XER", VYR_XER, 0, xmlTraits, linkXer, xmlServes, ofXer},
         {"CXER", VYR_CXER, 0, xmlTraits, linkXer, xmlServes, ofXer},
 
-        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING, xmlTraits, linkExer, xmlServes, ofExer},
+        {"E-XER", VYR_EXER, COMPACT_XER_ENCODING | VYR_CHECK_STORED_XML, xmlTraits, linkExer, xmlServes, ofExer},
     };
     return table;
 }
@@ -102,9 +105,17 @@ const Rules& rulesNamed(std::string_view name)
 
 LinkFunction linkOf(const Rules& rules, TableBuilder& types)
 {
-    return [&rules, &types](VyrGlobal* world) {
+    // The E-XER table takes long to write, and fuzz targets start many worlds with one control table.
+    struct Written
+    {
+        const VyrTypeEntry* types;
+        const void* exerTable;
+    };
+    return [&rules, &types, last = std::make_shared<Written>()](VyrGlobal* world) {
+        if (last->types == world->controlTable->types) world->block->exerTable = last->exerTable;
         if (rules.link != linkBer) linkBer(world, types);
         rules.link(world, types);
+        if (world->block->exerTable != last->exerTable) *last = {world->controlTable->types, world->block->exerTable};
     };
 }
 

@@ -312,7 +312,8 @@ void linkExer(VyrGlobal* world, TableBuilder& types)
     static const RoutineList encoderVariants = routinesBySlot(exerVariants(), "_vyr_eex_", &ExerRoutines::encode);
     static const RoutineList decoders = routinesBySlot(exerKinds(), "_vyr_dex_", &ExerRoutines::decode);
     static const RoutineList decoderVariants = routinesBySlot(exerVariants(), "_vyr_dex_", &ExerRoutines::decode);
-    const VyrExerTable& table = types.exerTable(*world);
+    const auto* const written = static_cast<const VyrExerTable*>(world->block->exerTable); // see linkOf
+    const VyrExerTable& table = written ? *written : types.exerTable(*world);
     world->block->exerTable = &table;
     encoders.link(world, "vyrLink_EExer", table, encoderVariants);
     decoders.link(world, "vyrLink_DExer", table, decoderVariants);

@@ -22,8 +22,8 @@ namespace {
 
 using Octets = std::span<const std::uint8_t>;
 
-// The PDU at the pending start tag.
-void* readNestedPdu(Decoder& decoder, int pdu)
+template <class Read>
+void* readNested(Decoder& decoder, int pdu, Read&& read)
 {
     const VyrTypeEntry& type = contentsType(decoder.world, pdu);
     Frame part{decoder.world, VYR_FRAME_PDU};
@@ -32,7 +32,25 @@ void* readNestedPdu(Decoder& decoder, int pdu)
     // A type may hold itself with no SEQUENCE in between that would count the levels.
     std::optional<NestedStructure> nested;
     if (kindInfo(type).family == Family::openType || kindInfo(type).family == Family::containing) nested.emplace(decoder.world);
-    return decoder.readPdu(pdu, type);
+    return read(type);
+}
+
+// The PDU at the pending start tag.
+void* readNestedPdu(Decoder& decoder, int pdu)
+{
+    return readNested(decoder, pdu, [&](const VyrTypeEntry& type) { return decoder.readPdu(pdu, type); });
+}
+
+void* readUndeferred(ValueFrame& frame, int pdu)
+{
+    Decoder& decoder = frame.decoder;
+    return readNested(decoder, pdu, [&](const VyrTypeEntry& entry) {
+        const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
+        if (!type.readsStartTag) enterContent(frame);
+        return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {
+            ValueFrame{decoder, type, place, frame.tag, frame.flags}.read();
+        });
+    });
 }
 
 // The octets stay until the next text is read.
@@ -91,9 +109,10 @@ void readOpenType(ValueFrame& frame, bool isBase64)
         if (isElement) scanner.next();
         return;
     }
+    if (!isFree) target.setPdu(type.index);
+    if (!isFree && decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
     const Octets encoding = kept();
     target.setEncoding(decoder.builder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));
-    if (!isFree) target.setPdu(type.index);
 }
 
 // ---- CONTAINING ----

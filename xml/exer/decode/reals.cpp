@@ -1,12 +1,9 @@
 // REAL, held as a number, as decimal text or as either: 1.5E3, <PLUS-INFINITY/>, and with MODIFIED-ENCODINGS also INF and +.5.
-#include <charconv>
-#include <cmath>
-
 #include "core/primitives/digits.hpp"
 #include "core/primitives/integers.hpp"
-#include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
 #include "xml/exer/decode/text.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::dex {
 namespace {
@@ -116,15 +113,10 @@ RealText readReal(const ValueFrame& frame, RealForm form)
 double numberFor(const ValueFrame& frame, const RealText& real, int width)
 {
     if (real.special != VYR_REAL_ORDINARY) return numberOf(real.special);
-    const std::string_view text = real.text.substr(real.text.starts_with('+'));
-    const double magnitude = std::fabs(toDouble(DecimalText{text}.number));
-    if (magnitude > plusInfinity(width)) frame.decoder.scanner.fail(Row::realTooLarge);
-
-    // Rounded twice, a float may miss the nearest one.
-    float narrow;
-    if (width == sizeof(float) && std::from_chars(text.data(), text.data() + text.size(), narrow).ec == std::errc{})
-        return narrow;
-    return text.starts_with('-') ? -magnitude : magnitude;
+    const std::optional<double> number =
+        nearestReal(real.text.substr(real.text.starts_with('+')), static_cast<std::size_t>(width));
+    if (!number) frame.decoder.scanner.fail(Row::realTooLarge);
+    return *number;
 }
 
 std::string_view textFor(const RealText& real)

@@ -1,0 +1,332 @@
+#include "fuzz/random_schema.hpp"
+
+#include <algorithm>
+
+namespace vyr::fuzz {
+namespace {
+
+using namespace vyr::test;
+using Text = Counted<char>;
+using Octets = Counted<std::uint8_t>;
+
+constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
+
+struct QName
+{
+    char* uri;
+    Text name;
+};
+
+struct Unknown
+{
+    UnknownAdditions* additions;
+    UnknownAlternative alternative;
+};
+
+} // namespace
+
+RandomSchema::RandomSchema(TableBuilder& table, Random& random) : table_{table}, random_{random}
+{
+    using enum ExerOptions::Lookups;
+    table.automaticTags().anyOrder().withoutPduTags().flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    table.exer().modifiedEncodings = isModified_;
+    table.exer().lookups = random.oneOf({compared, sorted, hashed});
+    table.exer().namespaces = {{"urn:a", "a"}};
+
+    Shape& shape = shapes_.emplace_back(Shape{Form::structure, 0, 4});
+    const Type root = table.structure(Asn1::sequence, 16, "Root", shape);
+    const Part inner = random.chance(70) ? sequence(3, false) : content(3);
+    Field field;
+    field.name = "top";
+    field.flags = VYR_FIELD_NAMED;
+    field.type = inner.type;
+    field.offset = 8;
+    shape.size = 8 + aligned(inner.type.isPointer ? sizeof(void*) : inner.type.shape->size);
+    table.pdu(root.fields({field}));
+    root_ = inner.write;
+}
+
+std::string RandomSchema::document(Random& random) const
+{
+    const Content top = root_(random);
+    return std::string{R"(<Root xmlns:a="urn:a" xmlns:z="urn:z" xmlns:xsi=")"} + schemaInstanceNamespace + "\"><top" +
+           top.attributes + ">" + top.text + "</top></Root>";
+}
+
+// ---- Character data ----
+
+RandomSchema::Part RandomSchema::samples(const Type& type, std::vector<std::string> texts)
+{
+    return {type, [texts](Random& random) { return Content{{}, random.among(texts)}; }};
+}
+
+// Without white space, and never empty.
+RandomSchema::Part RandomSchema::word()
+{
+    TableBuilder& t = table_;
+    const std::vector<std::string> words = {"a", "7", "true", "x&amp;y", "caf&#233;"};
+    switch (random_.below(18)) {
+        case 0: return samples(t.integer().as<std::int32_t>(), {"0", "7", "-300"});
+        case 1: return samples(t.integer().range(0, 9).as<std::uint8_t>(), {"0", "7"});
+        case 2: return samples(t.integer().as<Octets>(), {"7", "-123456789012345678901234567890"});
+        case 3: return samples(t.integer().names({{"one", 1}}).text().as<std::int16_t>(), {"one", "7"});
+        case 4: return samples(t.boolean().text().as<std::uint8_t>(), {"true", "false", "1"});
+        case 5: return samples(t.enumerated({{"a", 0}, {"b", 5}}).text().as<std::int32_t>(), {"a", "b"});
+        case 6: return samples(t.enumerated({{"a", 0}, {"b", 7}}).useNumber().as<std::uint8_t>(), {"0", "7"});
+        case 7: return samples(t.real().modifiedEncodings().as<double>(), {"7", "-1.5E3", "INF"});
+        case 8: return samples(t.real().decimal().as<char*>(), {"7", "-0.25"});
+        case 9: return samples(t.utf8String().as<Text>(), words);
+        case 10: return samples(t.utf8String().as<Varying<char, 8>>(), words);
+        case 11: return samples(t.bmpString().size(1, 4).as<Counted<std::uint16_t>>(), words);
+        case 12: return samples(t.octetString().base64().as<Octets>(), {"QQ==", "true", "QUJDRA=="});
+        case 13: return samples(t.octetString().as<Varying<std::uint8_t, 4>>(), {"07", "a1B2"});
+        case 14: return samples(t.bitString().as<Octets>(), {"0", "101100001"});
+        case 15: return samples(t.objectIdentifier().as<Octets>(), {"1.2.840", "iso.standard.7"});
+        case 16: return samples(t.generalizedTime().as<VyrTimeStruct>(), {"20240229103000Z"});
+        default: break;
+    }
+    const Type name = t.sequence<QName>("Q" + std::to_string(++names_), {t.field("uri", t.utf8String(), &QName::uri).optional(),
+                                                                         t.field("name", t.utf8String(), &QName::name)});
+    return samples(name.useQName(), {"a", "a:b", "z:c"});
+}
+
+RandomSchema::Part RandomSchema::characterData(bool inAttribute)
+{
+    if (mayChange(25)) return unionOf();
+    if (random_.chance(20)) {
+        const Part item = mayChange(25) ? unionOf() : word();
+        return {listOf(item.type).list(), [item](Random& random) {
+                    Content words;
+                    for (std::uint32_t count = random.below(4); count != 0; --count)
+                        words.text += item.write(random).text + " ";
+                    return words;
+                }};
+    }
+    if (random_.chance(75)) return word();
+
+    Type text = random_.chance(50) ? table_.utf8String().as<char*>() : table_.utf8String().as<Text>();
+    if (mayChange(30)) text = random_.chance(50) ? text.whitespaceCollapse() : text.whitespaceReplace();
+    if (!inAttribute && text.isPointer && mayChange(40)) text = text.defaultForEmpty(table_.records().text("none"));
+    if (random_.chance(10)) return samples(text.base64(), {"", "QUJD"});
+    return samples(text, {"", "two words", " 7 ", "a&#9;b"});
+}
+
+RandomSchema::Part RandomSchema::unionOf()
+{
+    std::vector<Member> members;
+    for (std::uint32_t count = 2 + random_.below(3); count != 0; --count)
+        members.push_back({freshName(), random_.chance(10) ? unionOf() : word()});
+    return {perhapsBehindPointer(structure(Asn1::choice, members, false).useUnion()),
+            [members](Random& random) { return random.among(members).part.write(random); }};
+}
+
+// ---- What an element may hold ----
+
+RandomSchema::Part RandomSchema::content(int depth)
+{
+    if (depth > 0 && random_.chance(55)) {
+        switch (random_.below(6)) {
+            case 0: return choice(depth);
+            case 1: return typedChoice(depth);
+            case 2: return list(depth, false);
+            default: return sequence(depth, false);
+        }
+    }
+    if (random_.chance(85)) return characterData();
+    if (mayChange(50)) return samples(table_.openType().as<VyrOpenTypeValue>(), {"<z:x y='1'>2</z:x>", "0A0B"});
+    if (!isModified_ && random_.chance(50)) return samples(table_.boolean().as<std::uint8_t>(), {"<true/>", "<false/>"});
+    return samples(table_.null().as<std::uint8_t>(), {""});
+}
+
+RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
+{
+    const bool isPlain = isUntagged || random_.chance(40);
+    const bool hasText = !isPlain && random_.chance(30); // in place of children
+    const bool isNillable = !isPlain && random_.chance(25);
+    const bool embeds = !isPlain && !hasText && random_.chance(40);
+    const bool isOrdered = !isPlain && !hasText && !isNillable && random_.chance(30);
+    const bool isSet = isPlain && random_.chance(25);
+    const bool isExtensible = isPlain && !isUntagged && random_.chance(40);
+
+    std::vector<Member> attributes, children;
+    for (std::uint32_t count = isUntagged ? 0 : random_.below(3); count != 0; --count) attributes.push_back(attribute());
+    if (!isPlain && mayChange(25)) {
+        const Type others = listOf(table_.utf8String().as<Text>()).anyAttributes();
+        attributes.push_back({freshName(), {others, [](Random& random) {
+                                                return Content{random.oneOf({"", " z:p='1'", " q=\"'\" z:p='&lt;'"})};
+                                            }}});
+    }
+    if (hasText || isNillable) {
+        Part whole = hasText ? characterData(true) : sequence(depth - 1, true);
+        if (!isNillable) whole.type = whole.type.untagged();
+        children.push_back({freshName(), whole, isNillable});
+    } else {
+        for (std::uint32_t count = random_.below(4) + (isOrdered || isUntagged); count != 0; --count) {
+            children.push_back(child(depth - 1, !isOrdered && !isSet));
+            children.back().isOptional = random_.chance(35) && !(isUntagged && children.size() == 1) &&
+                                         !(children.back().part.type.instructions.flags0 & VYR_EXER_UNTAGGED);
+        }
+    }
+
+    std::vector<Member> members;
+    if (embeds) members.push_back({freshName(), {listOf(table_.utf8String().as<char*>()), {}}});
+    if (isOrdered) {
+        std::vector<NamedNumber> names;
+        for (const Member& one : children) names.push_back({one.name, static_cast<std::int32_t>(names.size())});
+        members.push_back({freshName(), {listOf(table_.enumerated(names).as<std::int32_t>()), {}}});
+    }
+    members.insert(members.end(), attributes.begin(), attributes.end());
+    members.insert(members.end(), children.begin(), children.end());
+
+    Type type = structure(isSet ? Asn1::set : Asn1::sequence, members, isExtensible);
+    if (embeds) type = type.embedValues();
+    if (isOrdered) type = type.useOrder();
+    if (isNillable) type = type.useNil();
+    return {perhapsBehindPointer(type), [=](Random& random) {
+                Content all;
+                for (const Member& one : attributes)
+                    if (!one.isOptional || random.chance(60)) all.attributes += one.part.write(random).attributes;
+                if (isNillable && random.chance(30)) return Content{all.attributes + " xsi:nil='true'"};
+                std::vector<Member> inTurn = children;
+                if ((isOrdered || isSet) && random.chance(50)) std::ranges::reverse(inTurn);
+                for (const Member& one : inTurn) {
+                    if (one.isOptional && !isNillable && random.chance(40)) continue;
+                    if (embeds && random.chance(60)) all.text += "some text";
+                    all.text += one.part.write(random).text;
+                }
+                if (isExtensible && random.chance(30)) all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
+                return all;
+            }};
+}
+
+RandomSchema::Part RandomSchema::choice(int depth)
+{
+    std::vector<Member> members;
+    for (std::uint32_t count = 1 + random_.below(3); count != 0; --count) members.push_back(child(depth - 1));
+    return {perhapsBehindPointer(structure(Asn1::choice, members, mayChange(20))),
+            [members](Random& random) { return random.among(members).part.write(random); }};
+}
+
+RandomSchema::Part RandomSchema::typedChoice(int depth)
+{
+    std::vector<Member> members;
+    for (std::uint32_t count = 1 + random_.below(3); count != 0; --count)
+        members.push_back({freshName(), random_.chance(50) ? sequence(depth - 1, false) : characterData(true)});
+    return {structure(Asn1::choice, members, mayChange(20)).useType(), [members](Random& random) {
+                const Member member = random.among(members);
+                Content chosen = member.part.write(random);
+                chosen.attributes += " xsi:type='" + member.name + "'";
+                return chosen;
+            }};
+}
+
+// An UNTAGGED one has at least one item, so that it is never encoded as nothing.
+RandomSchema::Part RandomSchema::list(int depth, bool isUntagged)
+{
+    const Member item = child(depth - 1, !isUntagged || isAmbiguous_);
+    const Type type = listOf(item.part.type, item.name);
+    return {isUntagged ? type.size(1, std::nullopt) : type, [item, isUntagged](Random& random) {
+                Content items;
+                for (std::uint32_t count = random.below(3) + isUntagged; count != 0; --count)
+                    items.text += item.part.write(random).text;
+                return items;
+            }};
+}
+
+// ---- Members ----
+
+RandomSchema::Member RandomSchema::child(int depth, bool mayBeUntagged)
+{
+    if (isAmbiguous_ && random_.chance(12)) return wildcard();
+    if (!mayBeUntagged || !isModified_ || depth <= 0 || random_.chance(65)) return inElement(content(depth));
+    Part part = random_.chance(35) ? sequence(depth, true) : random_.chance(50) ? choice(depth) : list(depth, true);
+    part.type = part.type.untagged();
+    return {freshName(), part};
+}
+
+RandomSchema::Member RandomSchema::inElement(Part part)
+{
+    const std::string identifier = freshName();
+    std::string name = isAmbiguous_ && random_.chance(50) ? "same" : identifier;
+    if (name != identifier) part.type = part.type.xmlName(name);
+    if (random_.chance(25)) {
+        part.type = part.type.inNamespace("urn:a");
+        name.insert(0, "a:");
+    }
+    return {identifier, {part.type, [name, write = part.write](Random& random) {
+                             const Content inner = write(random);
+                             return Content{{}, "<" + name + inner.attributes + ">" + inner.text + "</" + name + ">"};
+                         }}};
+}
+
+RandomSchema::Member RandomSchema::attribute()
+{
+    const std::string name = freshName();
+    const Part value = characterData(true);
+    const bool isQualified = random_.chance(25);
+    const Type type = isQualified ? value.type.attribute().inNamespace("urn:a") : value.type.attribute();
+    return {
+        name,
+        {type,
+         [=](Random& random) { return Content{(isQualified ? " a:" : " ") + name + "='" + value.write(random).text + "'"}; }},
+        random_.chance(40)};
+}
+
+// Never with VYR_EXER_RAW_COPY: what that keeps depends on the blocks of the input.
+RandomSchema::Member RandomSchema::wildcard()
+{
+    Type text = random_.chance(70) ? table_.utf8String().as<char*>() : table_.utf8String().as<Varying<char, 200>>();
+    text = text.anyElement(random_.chance(50) ? Namespaces{} : Namespaces::except({"", "urn:a"}));
+    return {freshName(), samples(text, {"<z:any/>", "<y:any xmlns:y='urn:y' p='1'>text<b/></y:any>"})};
+}
+
+// ---- Memory ----
+
+Type RandomSchema::structure(Asn1 kind, const std::vector<Member>& members, bool isExtensible)
+{
+    const bool isChoice = kind == Asn1::choice;
+    Shape& shape = shapes_.emplace_back(Shape{Form::structure, 8, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
+    std::vector<Field> fields;
+    const auto add = [&](Field field, std::size_t size) {
+        field.offset = isChoice ? 8 : shape.size;
+        shape.size = std::max(shape.size, field.offset + aligned(size));
+        fields.push_back(std::move(field));
+    };
+    for (const Member& member : members) {
+        Field field;
+        field.name = member.name;
+        field.flags = VYR_FIELD_NAMED | (member.isOptional ? VYR_FIELD_OPTIONAL : 0);
+        field.type = member.part.type;
+        if (member.isOptional) field.presence = Presence{0x80000000U >> fields.size()};
+        add(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
+    }
+    if (isExtensible) fields.push_back(table_.more());
+    if (isExtensible && keepsUnknown_)
+        isChoice ? add(table_.unknown(&Unknown::alternative), sizeof(UnknownAlternative))
+                 : add(table_.unknown(&Unknown::additions), sizeof(void*));
+    const int tag = isChoice ? 0 : kind == Asn1::set ? 17 : 16;
+    return table_.structure(kind, tag, "T" + std::to_string(++names_), shape).fields(std::move(fields));
+}
+
+Type RandomSchema::listOf(const Type& element, const std::string& elementName)
+{
+    const Shape* const held =
+        element.isPointer ? &shapes_.emplace_back(Shape{Form::pointer, sizeof(void*), 0, 0, 0, element.shape}) : element.shape;
+    const Shape forms[] = {
+        {Form::counted, 16, 4, 8, 0, held},
+        {Form::list, sizeof(void*), 0, aligned(sizeof(void*)), 0, held},
+        {Form::headedList, sizeof(ListHeader<int>), 4, aligned(2 * sizeof(void*)), 0, held},
+        {Form::varying, 8 + aligned(6 * held->size), 4, 8, 6, held},
+    };
+    return table_.sequenceOf(element, elementName).heldIn(shapes_.emplace_back(forms[random_.below(held->size < 200 ? 4 : 3)]));
+}
+
+Type RandomSchema::perhapsBehindPointer(const Type& type)
+{
+    if (random_.chance(75)) return type;
+    return type.heldIn(shapes_.emplace_back(Shape{Form::pointer, sizeof(void*), 0, 0, 0, type.shape}));
+}
+
+std::string RandomSchema::freshName() { return "n" + std::to_string(++names_); }
+
+} // namespace vyr::fuzz
