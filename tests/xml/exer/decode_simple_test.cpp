@@ -47,8 +47,8 @@ TEST(ExerDecodeSimple, EnumeratedBooleanAndNull)
     DecodeCases c;
     TableBuilder& t = c.types;
     const Type closed = t.enumerated({{"red", 0}, {"green", 4}}), open = t.enumerated({{"red", 0}}, {{"blue", 9}});
-    c.accept("a newer version's identifier", open, 9, "<violet/>");
-    c.accept("as text", open.text(), 9, "violet");
+    c.accept("a newer version's identifier", open, INT32_MAX, "<violet/>");
+    c.accept("as text", open.text(), INT32_MAX, "violet");
     c.refuse<int>("no value to stand for it", closed.with(VYR_TYPE_EXTENSIBLE), "<violet/>", 5, "0215S");
     c.refuse<int>("not extensible", closed, "<violet/>", 5, "0215S");
     c.refuse<int>("a number without USE-NUMBER", closed, "4", 5, "0155E");
