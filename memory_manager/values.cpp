@@ -122,12 +122,14 @@ void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const s
     value.limit = limit ? *limit : ValueMemory::unlimited;
     value.area = static_cast<unsigned char*>(area);
     value.areaSize = area ? size : 0;
+    value.lastInArea = nullptr;
     value.startOver();
 }
 
-std::uint32_t memoryUsed(VyrGlobal* world, void**)
+std::uint32_t memoryUsed(VyrGlobal* world, void** root)
 {
     ValueMemory& value = managerOf(*world).value;
+    if (root && value.isInArea(*root)) value.lastInArea = *root;
     const std::uint64_t used = value.used();
     value.blocks.clear();
     value.open = false;
@@ -153,6 +155,9 @@ void freePartial(VyrGlobal* world, int, void*, const VyrControlTable*)
 
 int freePDU(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table)
 {
+    ValueMemory& memory = managerOf(*world).value;
+    if (value && value == memory.lastInArea) [[unlikely]]
+        return 0;
     const WalkState state{*world};
     return world->walkRoutine ? world->walkRoutine(world, pdu, value, table, releaseBlock) : VYR_RC_SERIOUS_ERROR;
 }

@@ -35,6 +35,9 @@ struct ValueMemory
     std::uint64_t areaRoom = 0;
     std::uint64_t areaUsed = 0; // up to the end of the last block: an area of this size is enough
 
+    // The last value, if it lies in an area. Programs that free every value they get may go on doing so.
+    const void* lastInArea = nullptr;
+
     void startOver()
     {
         const std::size_t skipped = std::min<std::size_t>(-reinterpret_cast<std::uintptr_t>(area) % alignment, areaSize);

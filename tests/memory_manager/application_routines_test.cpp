@@ -188,6 +188,8 @@ TEST_F(ApplicationRoutines, GetBackABlockThatLiesWhereAnAreaWas)
         value = mm().allocDecoded(&world_, 10, 1);
     });
     mm().memoryUsed(&world_, &value);
+    EXPECT_EQ(mm().freePDU(&world_, 1, value, nullptr), 0) << "freeing the value itself does nothing";
+    EXPECT_EQ(counts.live, 1);
     vyrFreeBuf(&world_, block);
     EXPECT_EQ(counts.live, 0);
 }

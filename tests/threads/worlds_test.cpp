@@ -4,6 +4,7 @@
 #include <latch>
 #include <thread>
 
+#include "tests/support/rules.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -29,7 +30,7 @@ void describeReading(TableBuilder& t)
 void linkXerDecoder(VyrGlobal* world) { vyrLinkDXer(world, 0, nullptr, nullptr); }
 
 // Every link function that fills a library-wide slot belongs here.
-const std::vector<LinkFunction> allLinks = {vyrLinkPer,     vyrLinkPerReal,        vyrLinkBer,       vyrLinkDer,
+const std::vector<LinkFunction> allLinks = {vyrLinkPer,     vyrLinkPerReal,        vyrLinkBer,        vyrLinkDer,
                                             vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint, linkXerDecoder};
 
 void sideBySide(const std::function<void(int thread)>& work)
@@ -111,6 +112,34 @@ TEST(Threads, UseAndEndDuplicates)
         useWorld(duplicates[thread], types.pduNumber(shapeOf<Reading>));
         vyrterm(&duplicates[thread]);
     });
+}
+
+// A coder makes its part of the plan at its first call, and the duplicates of a world share it.
+TEST(Threads, firstUseEveryCoderSideBySide)
+{
+    for (const Rules* const rules : allRules()) {
+        SCOPED_TRACE(rules->name);
+        TableBuilder types;
+        describeReading(types);
+        World source(types, linkOf(*rules, types));
+        VyrGlobal duplicates[threads];
+        for (VyrGlobal& duplicate : duplicates) ASSERT_EQ(vyrDupWorld(&source, &duplicate), 0);
+        const int pdu = types.pduNumber(shapeOf<Reading>);
+        sideBySide([&](int thread) {
+            VyrGlobal& world = duplicates[thread];
+            double half = 0.5;
+            const Reading reading{7, {{}, &half}};
+            int decodedPdu = pdu;
+            VyrBuf encoding{};
+            void* decoded = nullptr;
+            ASSERT_EQ(vyrSetEncodingRules(&world, rules->number), 0);
+            ASSERT_EQ(vyrEncode(&world, pdu, &reading, &encoding), 0) << vyrGetErrMsg(&world);
+            EXPECT_EQ(vyrDecode(&world, &decodedPdu, &encoding, &decoded), 0) << vyrGetErrMsg(&world);
+            vyrFreePDU(&world, pdu, decoded);
+            vyrFreeBuf(&world, encoding.value);
+            vyrterm(&world);
+        });
+    }
 }
 
 } // namespace
