@@ -22,6 +22,13 @@ bool isDeferred(const VyrTypeEntry& type)
     return type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B;
 }
 
+bool holdsEncoding(const VyrTypeEntry& type)
+{
+    const Family family = kindInfo(type).family;
+    const bool keepsUnknown = (family == Family::structure || family == Family::choice) && type.flags & VYR_TYPE_EXTENSIBLE;
+    return family == Family::any || family == Family::openType || keepsUnknown;
+}
+
 bool berServes(const VyrTypeEntry& type) { return type.kind != VYR_KIND_ANY_VARYING; }
 bool perServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
 bool oerServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
@@ -56,6 +63,17 @@ const std::vector<Rules>& rows()
 
     static const std::vector<Rules::Difference> ofXer = {
         ofOer[0],
+        {"all numbers without an enumerator are written with one identifier", "",
+         [](const VyrTypeEntry& type) {
+             return kindInfo(type).family == Family::enumerated && type.flags & VYR_TYPE_EXTENSION_ENUM;
+         }},
+        {"a deferred value <T></T> comes back as <T/>", "", isDeferred},
+        {"the encoder holds an extensible list to its bound", "E0016",
+         [](const VyrTypeEntry& type) { return kindInfo(type).isList() && type.flags & VYR_TYPE_EXTENSIBLE; }},
+        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
+        {"so is an empty open type", "E0090"},
+        {"kept additions and deferred values are checked more closely when they are written", "E0037", holdsEncoding},
+        {"an encoding that is no well-formed element needs hexadecimal digits", "OpenTypes in HEX", holdsEncoding},
     };
 
     static const std::vector<Rules::Difference> ofExer = {

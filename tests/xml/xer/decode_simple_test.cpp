@@ -45,6 +45,9 @@ TEST(XerDecoder, readsValuesThatAreElements)
     TableBuilder& t = cases.types;
     const Type colour = t.enumerated({{"red", -1}, {"reddish", 300}});
     cases.accept(colour, " <reddish /> ", std::int16_t{300});
+    const Type extensible = t.enumerated({{"red", 0}}, {{"blue", 4}});
+    cases.accept(extensible, "<blue/>", std::int16_t{4});
+    cases.accept(extensible, "<newer/>", std::int16_t{INT16_MAX});
     cases.refuse<std::int8_t>(colour, "<reddish/>", 10, "too long: 300");
     cases.refuse<std::int16_t>(colour, "<re/>", 5, "named value: 're'");
     cases.refuse<std::int16_t>(colour, "<red></red>", 5, "D0155E");
@@ -61,6 +64,7 @@ TEST(XerDecoder, givesThePositionOfAnEnumeratorWhereTheTableSaysSo)
     DecodeCases cases{"XER"};
     cases.types.flags(VYR_TABLE_ENUM_INDEXES);
     cases.accept(cases.types.enumerated({{"low", 10}, {"high", 20}}), "<high/>", std::int32_t{1});
+    cases.accept(cases.types.enumerated({{"low", 10}}, {{"high", 20}}), "<newer/>", std::int32_t{2});
     cases.run();
 }
 

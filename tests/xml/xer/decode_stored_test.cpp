@@ -73,6 +73,19 @@ TEST(XerDecoder, keepsADeferredValueAsADocumentOfItsPdu)
     expectKept([](TableBuilder& t) { return t.null().as<char>(); }, "<i/>", {"<NULL/>"});
 }
 
+TEST(XerDecoder, decodesADeferredValueAtOnceOnRequest)
+{
+    TableBuilder t;
+    const Type flag = t.boolean().as<bool>();
+    t.pdu(t.sequenceOf(t.deferred(flag)).named("T").as<Counted<VyrOpenTypeValue>>());
+    World world{t, linkOf(rulesNamed("XER"), t)};
+    vyrSetDecodingFlags(&world, IGNORE_DEFER_DECODING);
+    const auto list = world.decode<Counted<VyrOpenTypeValue>>(VYR_XER, xml("<T><false/><true/></T>"));
+    ASSERT_TRUE(list && list->count == 2) << world.message();
+    EXPECT_EQ(list->elements[1].pduNumber, t.pduNumber(flag));
+    EXPECT_TRUE(*static_cast<const bool*>(list->elements[1].decoded));
+}
+
 TEST(XerDecoder, readsContentsAsAnElementOrAsOctets)
 {
     using Holder = Contained<std::int8_t>;

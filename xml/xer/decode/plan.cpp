@@ -46,7 +46,7 @@ void planBounds(const VyrControlTable& table, Type& type)
     if (entry.flags & VYR_TYPE_TRUNCATE && !mayGrow) type.checkedBound = bound;
 }
 
-// The last of the additions has no identifier that a document could use.
+// The last entry of an extensible type stands for all identifiers that the table does not know.
 void planEnumerators(PlanMaker& maker, Type& type)
 {
     const EnumTable table = enumTable(maker.table, *type.entry);
@@ -63,6 +63,7 @@ void planEnumerators(PlanMaker& maker, Type& type)
         all[i] = {textOf(name ? name_of(name) : nullptr), list.values[position]};
     }
     type.enumerators = all;
+    if (type.holdsPosition && type.isExtensible && inRoot != 0) type.unknownEnumerator = &table.root.values.back();
 }
 
 // Neighbouring groups carry different marks.
