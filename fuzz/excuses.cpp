@@ -70,6 +70,9 @@ bool Excuses::forChange() const
 // decoders fill up with spaces.
 bool Excuses::forOtherForm() const
 {
+    // XER lays out a decoded open type, but writes a kept encoding as it stands.
+    const auto isOpenType = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_OPEN_TYPE; };
+    if (rules.number == VYR_XER && std::ranges::any_of(answer.value.types, isOpenType)) return true;
     const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
     return (rules.has(Rules::hasTags) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
 }
