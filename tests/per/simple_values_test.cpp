@@ -1,0 +1,196 @@
+// Numbers, strings and identifiers: their fields, their padding, and what is refused.
+#include <gmock/gmock.h>
+
+#include "tests/per/fields.hpp"
+
+namespace vyr::test {
+namespace {
+
+using Bytes = Counted<std::uint8_t>;
+using std::int32_t, std::int64_t, std::uint64_t, std::uint8_t;
+
+Bytes bytes(std::string_view text) { return pointingTo<uint8_t>(text); }
+Bytes bitsOf(std::string_view text, std::uint32_t count) { return {count, bytes(text).elements}; }
+
+TEST(PerNumbers, takeTheFieldOfTheirRange)
+{
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    const Type integer = t.integer();
+    addBetween(cases, "one value", integer.range(5, 5), 5, "");
+    addBetween(cases, "255 values", integer.range(0, 254), 7, "x07");
+    addBetween(cases, "256 values", integer.range(0, 255), 7, "| x07");
+    addBetween(cases, "64K values", integer.range(-1, 65534), 7, "| x0008");
+    addBetween(cases, "a lower bound", integer.range(-1, {}), 255, "| x02 x0100");
+    addBetween(cases, "no bounds", integer, -129, "| x02 xFF7F");
+    addBetween(cases, "unsigned with its top bit", integer, uint8_t{200}, "| x02 x00C8");
+    addBetween(cases, "nine octets", integer, UINT64_MAX, "| x09 x00FFFFFFFFFFFFFFFF");
+    addBetween(cases, "in the root", integer.range(0, 7).extensible(), 3, "0 011");
+    addBetween(cases, "shorter than the root's field", integer.range(0, int64_t{1} << 50).extensible(), int64_t{-1},
+               "1 | x01 xFF");
+    addBetween(cases, "in a gap of the root", integer.constrained(range(0, 1) | range(6, 7)).extensible(), 3, "1 | x01 x03");
+    cases.add("more than 64K values", integer.range(0, 65536), 5, {aligned("00 | x05"), unaligned("0 x0005")});
+    cases.add("all of 64 bits", integer.range(INT64_MIN, INT64_MAX), INT64_MAX,
+              {aligned("111 | xFFFFFFFFFFFFFFFF"), unaligned("xFFFFFFFFFFFFFFFF")});
+
+    cases.refuseValue("above its range", between<int32_t>(t, integer.range(0, 10)), Between<int32_t>{.value = 11}, 17,
+                      "'value'");
+    cases.refuse<int32_t>("a field beyond the range", integer.range(0, 5), "E0", 17, "value = 7");
+    cases.refuse<int32_t>("a needless zero", integer, "02 00 7F", 5, "D0037");
+    cases.refuse<uint8_t>("too large for its place", integer, "02 01 00", 10, "256");
+    cases.refuse<uint64_t>("negative for an unsigned place", integer, "01 FF", 10, "D0023");
+    cases.refuse<int64_t>("an offset that wraps", integer.range(1, {}), "08 FFFFFFFFFFFFFFFF", 17, "D0062");
+    cases.refuse<int64_t>("nine octets, signed", integer, "09 00FFFFFFFFFFFFFFFF", 10, "length = 9");
+    cases.run();
+}
+
+TEST(PerNumbers, mayBeHuge)
+{
+    CoderCases cases{"PER", "UPER"};
+    const Type integer = cases.types.integer();
+    addBetween(cases, "unsigned 255", integer.magnitude(), bytes("\xFF"), "| x02 x00FF");
+    addBetween(cases, "256 values", integer.range(-1, 254), bytes("\x05"), "| x06");
+    addBetween(cases, "a bound longer than the offset", integer.range(INT64_MIN, {}), bytes({"\x80\0\0\0\0\0\0\x01", 8}),
+               "| x01 x01");
+    addBetween(cases, "outside the root", integer.range(0, 7).extensible(), bytes("\x09"), "1 | x01 x09");
+    cases.add("a wide range", integer.range(0, int64_t{1} << 40), bytes("\x05"),
+              {aligned("000 | x05"), unaligned("0 x0000000005")});
+    cases.accept("unsigned 255 from older versions", integer.magnitude(), bytes("\xFF"), "01 FF");
+    cases.refuse<Bytes>("beyond the range", integer.range(0, 5), "E0", 17, "0x07");
+    cases.refuse<Bytes>("needlessly long", integer, "02 FF 80", 5, "D0022");
+    cases.refuse<Bytes>("no octets", integer, "00", 5, "D0037");
+    cases.refuse<Bytes>("4097 octets", integer, both("x9001" + repeated(4097)), 10, "length = 4097");
+    cases.run();
+}
+
+TEST(PerNumbers, enumeratorsGoByIndex)
+{
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    const Type open = t.enumerated({{"a", 1}, {"b", 5}, {"c", 9}}, {{"d", 20}});
+    cases.add("of the root", open, 9, both("0 10"));
+    cases.add("an addition", open, 20, both("1 0000000"));
+    cases.add("of a newer version", open, INT32_MAX - 70, both("1 1 | x01 x46"));
+    cases.add("the same, unsigned", open, std::uint32_t{INT32_MAX - 5}, both("1 0000101"));
+    cases.refuseValue("none", t.enumerated({{"a", 0}, {"b", 1}}), 2, 17, "ENUMERATED: 2");
+    cases.refuse<int32_t>("an index beyond the root", open, both("0 11"), 17, "ENUMERATED: 3");
+    cases.refuse<int32_t>("an index that wraps", open, both("1 1 | x08 xFFFFFFFFFFFFFFFF"), 10, "D0023");
+    cases.run();
+}
+
+TEST(PerStrings, arePaddedUnlessShortOrEmpty)
+{
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    addBetween(cases, "two octets", t.octetString().size(2), bytes("ab"), "x6162");
+    addBetween(cases, "three octets", t.octetString().size(3), bytes("abc"), "| x616263");
+    addBetween(cases, "one of up to two", t.octetString().size(0, 2), bytes("a"), "01 | x61");
+    addBetween(cases, "none of up to two", t.octetString().size(0, 2), bytes(""), "00");
+    addBetween(cases, "no bits, in place", t.bitString().size(0, 8), Varying<uint8_t, 1>{}, "0000");
+    addBetween(cases, "16 bits", t.bitString().size(16), bitsOf("ab", 16), "x6162");
+    addBetween(cases, "17 bits", t.bitString().size(17), bitsOf("ab\x80", 17), "| x6162 1");
+    addBetween(cases, "outside the root", t.octetString().size(1, 2).extensible(), bytes("abc"), "1 | x03 x616263");
+    addBetween(cases, "digits of 12 bits at most", t.numericString().size(0, 3), pointingTo(" 0"), "10 0000 0001");
+    addBetween(cases, "digits of 16 bits at most", t.numericString().size(1, 4), pointingTo("9"), "00 | 1010");
+
+    cases.refuseValue("too short", t.octetString().size(2, {}), bytes("a"), 17, "length of value = 1");
+    cases.refuse<Bytes>("a length beyond the range", t.octetString().size(1, 5), "E0 00", 17, "length of value = 8");
+    cases.refuse<Varying<uint8_t, 4>>("no room", t.octetString().size(1, 4).extensible(), both("1 | x05"), 17, "value = 5");
+    cases.refuse<Varying<uint8_t, 4>>("no room for an ANY", t.any(), "05 0102030405", 17, "value = 5");
+    cases.refuse<Bytes>("a long length for a short string", t.octetString(), "80 01 61", 5, "D0037");
+    cases.refuse<Bytes>("a fragment of 80K", t.octetString(), "C5", 5, "D0037");
+    cases.run();
+}
+
+TEST(PerStrings, namedBitsLoseTheirTrailingZeros)
+{
+    TableBuilder t;
+    const Type flags = t.bitString().names({{"a", 0}, {"b", 1}});
+    PerWorld world{t.pdu(flags.as<Bytes>()).pdu(flags.size(4, 8).as<Bytes>())};
+    EXPECT_EQ(world.encode(VYR_PER_ALIGNED, bitsOf("\x40", 8), 1), hex("02 40"));
+    EXPECT_EQ(world.encode(VYR_PER_ALIGNED, bitsOf("\xFF", 1), 2), aligned("000 | 1000"));
+    vyrSetCompatibilityFlags(&world, 0x20000);
+    EXPECT_EQ(world.encode(VYR_PER_ALIGNED, bitsOf("\x40", 8), 1), hex("08 40"));
+}
+
+TEST(PerStrings, charactersGoByTheirAlphabet)
+{
+    using Wide = Counted<const char32_t>;
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    const Type greek = t.universalString().constrained(from(U"αβγ")),
+               scattered = t.universalString().constrained(from(U"a中😀"));
+    cases.add("in one row", greek, Wide{2, U"γα"}, both("x02 10 00"));
+    cases.add("across rows", scattered, Wide{2, U"😀中"}, both("x02 10 01"));
+    cases.add("without an alphabet", t.universalString(), Wide{1, U"😀"}, "01 0001F600");
+    cases.add("wide, as UTF-8", t.utf8String(), Wide{2, U"aα"}, "03 61 CEB1");
+    cases.add("by position, or by value where that fits", t.ia5String().from("ABCDEFGHIJKLMNOPQ"), pointingTo("B"),
+              {aligned("x01 x42"), unaligned("x01 00001")});
+    cases.refuseValue("not permitted", t.numericString(), pointingTo("12x"), 17, "E0064");
+    cases.refuseValue("not in the row", greek, Wide{1, U"δ"}, 17, "E0064");
+    cases.refuseValue("no UTF-8", t.utf8String(), pointingTo("\xC3"), 5, "E0120");
+    cases.refuse<Counted<char>>("a position beyond the alphabet", t.numericString(), "01 F0", 17, "D0064");
+    cases.refuse<Wide>("the same across rows", scattered, "01 C0", 17, "D0064");
+    cases.refuse<Counted<char>>("no UTF-8", t.utf8String(), "01 C0", 5, "D0120");
+    cases.refuse<char*>("a NUL in a text", t.ia5String(), "01 00", 5, "D0046");
+    cases.run();
+}
+
+TEST(PerStrings, olderVersionsIgnoreTheAlphabetOutsideTheRoot)
+{
+    CoderCases cases{"PER", "UPER"};
+    const Type digits = cases.types.numericString().size(1).extensible();
+    cases.add("inside", digits, pointingTo("1"), both("0 0010"));
+    cases.add("outside", digits, pointingTo("12"), both("1 | x02 x3132"));
+    cases.run(0, 0, [](World& world) { vyrSetCompatibilityFlags(&world, 0x1000); });
+}
+
+TEST(PerIdentifiersAndReals, areTheContentsOctetsOfBer)
+{
+    using Arcs = Varying<uint64_t, 3, std::uint16_t>;
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    addBetween(cases, "arcs", t.objectIdentifier(), Arcs{3, {1, 2, 840}}, "| x03 x2A8648");
+    addBetween(cases, "a half", t.real(), 0.5, "| x03 x80FF01");
+    cases.add("a decimal text", t.real(), static_cast<const char*>("15.E-1"), "07 03 31352E452D31");
+    cases.refuseValue("an arc of 33 bits", t.objectIdentifier(), Arcs{3, {1, 2, uint64_t{1} << 32}}, 10, "IDENTIFIER: 3");
+    cases.refuse<Arcs>("one arc too many", t.objectIdentifier(), "03 2A0304", 17, "value = 4");
+    cases.refuse<Arcs>("an arc of 35 bits", t.objectIdentifier(), "06 2A FFFFFFFF7F", 10, "too long: 35");
+    cases.refuse<Arcs>("an arc without end", t.objectIdentifier(), "02 2A 86", 5, "D0037");
+    cases.refuse<double>("an even mantissa", t.real(), "03 800002", 5, "D0037");
+    cases.refuse<double>("fragments", t.real(), "C1 80", 5, "D0037");
+    cases.run();
+}
+
+TEST(PerDecoder, isStrictOnRequest)
+{
+    TableBuilder t;
+    t.pdu(between<int32_t>(t, t.integer().range(0, 255))).pdu(t.octetString().size(0, 3).as<Bytes>());
+    t.pdu(t.integer().range(0, 7).extensible().as<int32_t>()).pdu(t.octetString().as<Bytes>());
+    t.pdu(t.octetString().size(1, 2).extensible().as<Bytes>());
+    const std::tuple<int, Octets, const char*> cases[] = {
+        {1, hex("81 07 80"), "padding bits are not zero"},
+        {1, hex("80 07 81"), "after the PDU"},
+        {2, hex("41 61"), "after the length"},
+        {3, aligned("1 | x01 x03"), "D0062"},
+        {4, aligned("xC1" + repeated(16384) + "xC1" + repeated(16384) + "x00"), "not grouped correctly"},
+        {5, aligned("1 | x01 x61"), "D0063"},
+    };
+    PerWorld lenient{t}, strict{t, STRICT_ENCODING_DECODING_RULES};
+    for (const auto& [pdu, input, message] : cases) {
+        EXPECT_TRUE(lenient.decode<uint8_t>(VYR_PER_ALIGNED, input, pdu)) << lenient.message();
+        EXPECT_FALSE(strict.decode<uint8_t>(VYR_PER_ALIGNED, input, pdu)) << message;
+        EXPECT_THAT(strict.message(), testing::HasSubstr(message));
+    }
+}
+
+TEST(PerDecoder, acceptsLongFormsWhenRelaxed)
+{
+    CoderCases cases{"PER", "UPER"};
+    cases.accept("a number", cases.types.integer(), 127, "02 00 7F");
+    cases.accept("a length", cases.types.octetString(), bytes("a"), "80 01 61");
+    cases.run(0, VYR_RELAXED);
+}
+
+} // namespace
+} // namespace vyr::test
