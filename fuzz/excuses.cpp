@@ -62,6 +62,11 @@ bool Excuses::forDecoder(std::string_view message) const
 // may come first. A linked list without a presence bit is NULL when it came empty, which to an encoder means its DEFAULT.
 bool Excuses::forChange() const
 {
+    // XER lays out a decoded open type, but writes a kept encoding as it stands.
+    const auto mayKeepEncoding = [&](const VyrTypeEntry* type) {
+        return type->kind == VYR_KIND_OPEN_TYPE && (trial.has(keepsEncodings) || type->flags & VYR_TYPE_OBJECT_HANDLE);
+    };
+    if (rules.number == VYR_XER && std::ranges::any_of(answer.value.types, mayKeepEncoding)) return true;
     return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || answer.value.hasEmptyDefaultList ||
            isByDesign(*this, {});
 }
@@ -70,9 +75,6 @@ bool Excuses::forChange() const
 // decoders fill up with spaces.
 bool Excuses::forOtherForm() const
 {
-    // XER lays out a decoded open type, but writes a kept encoding as it stands.
-    const auto isOpenType = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_OPEN_TYPE; };
-    if (rules.number == VYR_XER && std::ranges::any_of(answer.value.types, isOpenType)) return true;
     const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
     return (rules.has(Rules::hasTags) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
 }

@@ -105,6 +105,33 @@ TEST_F(XerDocuments, goFromDerToXmlAndBack)
     }
 }
 
+TEST_F(XerDocuments, goFromTheOtherBinaryRulesToXmlAndBack)
+{
+    for (const char* const name : {"BER", "CER", "PER", "UPER", "OER"}) {
+        const Rules& binary = rulesNamed(name);
+        const auto rules = static_cast<int>(binary.number);
+        World both{t, linkOf(binary, t), linkOf(rulesNamed("XER"), t)};
+        std::size_t converted = 0;
+        for (const Sample& sample : samples) {
+            SCOPED_TRACE(std::string{name} + ", " + sample.what);
+            std::string original = xerText(both, binary.number, sample.pdu, sample.value);
+            if (original.starts_with("code ")) continue; // these rules refuse the value
+            VyrBuf input{static_cast<std::uint32_t>(original.size()), reinterpret_cast<unsigned char*>(original.data())}, xml{},
+                back{};
+            ASSERT_EQ(vyrBinary2XML(&both, sample.pdu, rules, &input, &xml), 0) << both.message();
+            EXPECT_EQ(vyrXML2Binary(&both, sample.pdu, rules, &xml, &back), 0) << both.message();
+            // These rules have more than one encoding for some values.
+            const auto value = both.decode<char>(binary.number, Octets(back.value, back.length), sample.pdu);
+            ASSERT_TRUE(value) << both.message();
+            EXPECT_EQ(xerText(both, VYR_DER, sample.pdu, &*value), der(sample.pdu, sample.value));
+            vyrFreeBuf(&both, xml.value);
+            vyrFreeBuf(&both, back.value);
+            ++converted;
+        }
+        EXPECT_GT(converted, 70u) << name;
+    }
+}
+
 struct Envelope
 {
     VyrOpenTypeValue content;
