@@ -9,20 +9,23 @@
 
 namespace vyr::per {
 
-// The last addition stands for those of newer versions: the index i, when no enumerator has it, is held as its value less i.
+// Enumerators of newer versions go by the last entry of the type's table:
+// - Where values hold numbers, it is the last addition. The unknown index i is held as its number less i.
+// - Where values hold positions, these run through the root and the additions, and all unknown indexes get the next one.
 struct Enumerators
 {
     std::span<const std::int32_t> root;
     std::span<const std::int32_t> additions;
+    bool arePositions;
 };
 
 inline Enumerators enumeratorsOf(const VyrControlTable& table, const TypePlan& type)
 {
     const EnumTable known = enumTable(table, *type.entry);
-    const std::span<const std::int32_t> root = known.root.values, additions = known.extension.values;
-    // Where values hold positions, the entry for unknown enumerators ends the only table.
-    const bool endsWithUnknown = holdsPosition(table, *type.entry) && type.isExtensible && additions.empty() && !root.empty();
-    return {root.first(root.size() - endsWithUnknown), additions};
+    Enumerators all{known.root.values, known.extension.values, holdsPosition(table, *type.entry)};
+    auto& last = all.additions.empty() ? all.root : all.additions;
+    if (all.arePositions && type.isExtensible && !last.empty()) last = last.first(last.size() - 1);
+    return all;
 }
 
 } // namespace vyr::per

@@ -113,7 +113,7 @@ Number numberOf(const VyrTypeEntry& type, std::uint64_t bits) { return {bits, ty
 
 int answerFor(VyrGlobal* world, const VyrTypeEntry* type, const HugeInteger& number)
 {
-    const VyrControlTable* const table = !world ? nullptr : world->walkTable ? world->walkTable : world->controlTable;
+    const VyrControlTable* const table = tableOf(world);
     const RootTest::Answer answer = table ? RootTest{*table, world->compatFlags, number}.of(*type) : std::nullopt;
     return answer ? *answer : -1;
 }

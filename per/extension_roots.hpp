@@ -17,4 +17,10 @@ bool isInRoot(const VyrGlobal& world, const VyrTypeEntry& type, const HugeIntege
 // True only when that holds for all numbers from first to last, whatever the world's flags.
 bool rootHoldsAll(const VyrControlTable& table, const VyrTypeEntry& type, std::uint64_t first, std::uint64_t last);
 
+// The table for the functions of vyr/per.h, which also work outside a call.
+inline const VyrControlTable* tableOf(const VyrGlobal* world)
+{
+    return !world ? nullptr : world->walkTable ? world->walkTable : world->controlTable;
+}
+
 } // namespace vyr::per

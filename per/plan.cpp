@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "coder/enumerator_positions.hpp"
 #include "core/model/huge_integer.hpp"
 #include "core/table/coder_plan.hpp"
 #include "core/table/constraint_nodes.hpp"
@@ -67,6 +66,8 @@ public:
 private:
     void addFacts(Type& type)
     {
+        const bool isBounded = hasFlag(type, VYR_TYPE_SIZE_BOUNDED) && type.entry->bound >= 0;
+        type.longest = isBounded ? static_cast<std::uint64_t>(type.entry->bound) : UINT64_MAX;
         switch (type.family) {
             case Family::integer: return planInteger(type);
             case Family::hugeInteger: return planHugeInteger(type);
@@ -133,14 +134,12 @@ private:
     // Enumerators that count up one by one are coded like an INTEGER in their range.
     void planEnumerated(Type& type) const
     {
-        const std::span<const std::int32_t> root = enumeratorsOf(table_, type).root;
+        const auto [root, additions, arePositions] = enumeratorsOf(table_, type);
         if (root.empty() || !hasNumberWidth(type)) return;
-        const bool isPosition = holdsPosition(table_, *type.entry);
-        if (isPosition && hasFlag(type, VYR_TYPE_EXTENSION_ENUM)) return;
 
         const auto isGap = [](std::int64_t one, std::int64_t next) { return next != one + 1; };
-        if (!isPosition && std::ranges::adjacent_find(root, isGap) != root.end()) return;
-        const std::int64_t first = isPosition ? 0 : root.front();
+        if (!arePositions && std::ranges::adjacent_find(root, isGap) != root.end()) return;
+        const std::int64_t first = arePositions ? 0 : root.front();
         const std::int64_t last = first + std::ssize(root) - 1;
         const bool fits = withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) {
             return std::in_range<Number>(first) && std::in_range<Number>(last);
@@ -153,8 +152,6 @@ private:
     void planSizes(Type& type, std::uint64_t least) const
     {
         const SizeRule sizes = type.sizes = sizeRule(table_, type, vyr_is_kmc_string(type.entry->subKind));
-        const bool isBounded = hasFlag(type, VYR_TYPE_SIZE_BOUNDED) && type.entry->bound >= 0;
-        type.longest = isBounded ? static_cast<std::uint64_t>(type.entry->bound) : UINT64_MAX;
         const bool isInPlace = type.form != Form::pointer && type.links == Links::none;
         type.mayGrow = type.form == Form::text ? type.isPointer : !isInPlace && type.family != Family::encodedOid;
 
@@ -181,7 +178,7 @@ private:
                         : isUtf8(type)         ? Contents::utf8
                                                : Contents::octets;
 
-        const unsigned unitBits = type.alphabet ? type.alphabet->bits : type.unit == Unit::bit ? 1 : 8;
+        const unsigned unitBits = unitBitsOf(type, type.contents);
         if (isAligned_ && alignsContents(type.sizes, unitBits, isCharacters)) type.shortForm.contentsAlignment = 7;
 
         const bool dependsOnWorld =
@@ -209,25 +206,26 @@ private:
             Component* const start = next;
             for (const ComponentPlan& plan : type.components()) {
                 if ((plan.isAddition || plan.holdsUnknown) != additions) continue;
-                *next++ = {plan,
-                           &types_[plan.type->index],
-                           nullptr,
-                           1,
-                           mayBeLeftOut(*plan.field),
-                           (plan.field->flags & VYR_FIELD_GROUP) != 0 && !plan.holdsUnknown,
-                           !plan.isRemoved && !plan.hasDefault};
+                Component& component = *next++ = {plan};
+                component.per = &types_[plan.type->index];
+                component.hasBit = mayBeLeftOut(*plan.field);
+                component.isInGroup = (plan.field->flags & VYR_FIELD_GROUP) != 0;
+                component.isOrdinary = !plan.isRemoved && !plan.hasDefault;
             }
             return std::span{start, next};
         };
-        const std::span<Component> root = add(false), additions = add(true);
+        const std::span<Component> root = add(false);
+        std::span<Component> additions = add(true);
+        if (!additions.empty() && additions.back().holdsUnknown) {
+            type.holder = &additions.back();
+            additions = additions.first(additions.size() - 1);
+        }
         type.root = root;
         type.additions = additions;
-        if (!additions.empty() && additions.back().holdsUnknown) type.holder = &additions.back();
-        if (type.family == Family::choice) type.additionCount = static_cast<std::uint32_t>(additions.size()) - !!type.holder;
         if (type.family != Family::structure) return;
 
         linkBits(root);
-        for (auto left = additions.first(additions.size() - !!type.holder); !left.empty(); ++type.additionCount) {
+        for (auto left = additions; !left.empty(); ++type.additionCount) {
             const std::span<Component> members = firstAddition(left);
             members.front().groupSize = static_cast<std::uint32_t>(members.size());
             linkBits(members);

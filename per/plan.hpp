@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <span>
 
+#include "core/base/errors.hpp"
 #include "core/table/plan.hpp"
 #include "per/alphabets.hpp"
 #include "per/format.hpp"
@@ -70,7 +71,7 @@ struct Type : TypePlan
     std::uint32_t rangeBits; // huge INTEGER with both bounds: of their distance
     bool isRangeOfOctet;     // the distance is 255
 
-    // Strings and lists.
+    // Strings, lists and arcs.
     SizeRule sizes;
     std::uint64_t longest; // by the type's entry, unless the value lies outside the root and mayGrow
     bool mayGrow;
@@ -81,11 +82,11 @@ struct Type : TypePlan
 
     // SET, SEQUENCE, CHOICE; the root of CONTAINING is its encoded and decoded form.
     std::span<const Component> root;
-    std::span<const Component> additions; // the holder of unknown ones is the last
-    const Component* holder;
+    std::span<const Component> additions; // those that this version knows
+    const Component* holder;              // keeps those that it doesn't; nullptr: they are skipped
     const Component* firstWithBit;
     std::uint32_t preambleBits;  // with the extension bit
-    std::uint32_t additionCount; // a group counts once, the holder not at all
+    std::uint32_t additionCount; // of a SET or SEQUENCE; a group counts once
     bool hasFixedSyntax;         // EMBEDDED PDV, CHARACTER STRING: the component before the root is not encoded
 };
 
@@ -116,6 +117,17 @@ inline bool isServed(const TypePlan& type)
 {
     const KindInfo& kind = kindInfo(*type.entry);
     return !kind.isSegmented() && (kind.family != Family::openType || type.entry->kind == VYR_KIND_OPEN_TYPE);
+}
+
+inline Row rowOfUnsupported(const TypePlan& type)
+{
+    return type.entry->kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable;
+}
+
+// Bits of one unit of a string, unless it has wide characters or a compatibility flag sets its alphabet aside.
+[[gnu::always_inline]] inline unsigned unitBitsOf(const Type& type, Contents contents)
+{
+    return contents == Contents::bits ? 1 : contents == Contents::characters ? type.alphabet->bits : 8;
 }
 
 inline bool hasNumberWidth(const TypePlan& type) { return std::has_single_bit(type.lengthWidth) && type.lengthWidth <= 8; }

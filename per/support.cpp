@@ -4,6 +4,7 @@
 #include "core/memory/manager.hpp"
 #include "core/table/constraint_nodes.hpp"
 #include "core/table/kind.hpp"
+#include "per/extension_roots.hpp"
 #include "platform/fault_trap.hpp"
 #include "vyr/per.h"
 
@@ -14,7 +15,7 @@ namespace {
 template <class Number>
 int getBounds(const VyrGlobal* world, std::uint16_t node, Number* lower, Number* upper, int width)
 {
-    const VyrControlTable* const table = !world ? nullptr : world->walkTable ? world->walkTable : world->controlTable;
+    const VyrControlTable* const table = per::tableOf(world);
     const auto bounds = table && table->constraints ? boundsIn<Number>(table->constraints[node], width) : Bounds<Number>{};
     if (lower) *lower = bounds.lower;
     if (upper) *upper = bounds.upper;

@@ -3,8 +3,11 @@
 //
 //     0          mixed: the slot of the value's setting less 1 in 6 bits, then its fields
 //     1 to 14    dates; each form twice, the second time with any year
-//     15 to 32   times of day: hours, with minutes, with seconds; each local, UTC or with a difference; all again with a
-//     fraction 33         date and time 34 to 43   intervals, and the duration 44 to 53   the same, recurring
+//     15 to 23   times of day: hours, with minutes, with seconds; each local, UTC or with a difference
+//     24 to 32   the same, with a fraction
+//     33         date and time
+//     34 to 43   intervals, and the duration
+//     44 to 53   the same, recurring
 #pragma once
 
 #include <array>

@@ -52,9 +52,9 @@ Bit readChoice(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
     if (!isAddition && index >= type.root.size()) decoder.fail(bit, Row::badChoiceSelector, index + 1);
     if (decoder.trace) decoder.trace->structure(type, TraceRecord::About::index, index + (isAddition ? type.root.size() : 0));
 
-    const Component* const alternative = !isAddition                  ? &type.root[static_cast<std::size_t>(index)]
-                                         : index < type.additionCount ? &type.additions[static_cast<std::size_t>(index)]
-                                                                      : type.holder;
+    const Component* const alternative = !isAddition                     ? &type.root[static_cast<std::size_t>(index)]
+                                         : index < type.additions.size() ? &type.additions[static_cast<std::size_t>(index)]
+                                                                         : type.holder;
     if (!alternative) return skipOpenType(decoder, bit); // the selector stays 0
     storeUnsigned(decoder.world, value, type.lengthWidth, alternative->number, Row::sizeTooLong);
     if (alternative->holdsUnknown) return keepUnknown(decoder, *alternative, bit, value, index);

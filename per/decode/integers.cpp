@@ -1,6 +1,7 @@
 // INTEGER and ENUMERATED (X.691 13 and 14).
 #include "core/primitives/integers.hpp"
 
+#include <algorithm>
 #include <utility>
 
 #include "per/decode/numbers.hpp"
@@ -87,25 +88,23 @@ std::int32_t additionAt(Decoder& decoder, Bit bit, std::span<const std::int32_t>
 
 Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    VyrGlobal& world = decoder.world;
-    const auto [root, additions] = enumeratorsOf(*world.walkTable, type);
-    const bool isPosition = holdsPosition(*world.walkTable, *type.entry);
+    const auto [root, additions, arePositions] = enumeratorsOf(*decoder.world.walkTable, type);
     const bool isAddition = type.isExtensible && decoder.in.take(bit, 1) != 0;
     const std::uint64_t index = isAddition     ? readNormallySmall(decoder, bit)
                                 : root.empty() ? 0
                                                : readConstrained(decoder, bit, root.size() - 1);
     if (!isAddition && index >= root.size()) decoder.fail(bit, Row::notAmongEnumerated, index);
 
-    std::int64_t held = std::ssize(root); // the position of all unknown enumerators
-    if (!isPosition || !isAddition || !additions.empty()) {
+    std::uint64_t held = 0;
+    if (arePositions) {
+        held = isAddition ? root.size() + std::min<std::uint64_t>(index, additions.size()) : index;
+    } else {
         const std::int32_t enumerator =
             isAddition ? additionAt(decoder, bit, additions, index) : root[static_cast<std::size_t>(index)];
-        held = isPosition      ? positionOfEnumerator(world, *type.entry, enumerator)
-               : type.isSigned ? std::int64_t{enumerator}
-                               : static_cast<std::uint32_t>(enumerator);
+        held = type.isSigned ? static_cast<std::uint64_t>(enumerator) : static_cast<std::uint32_t>(enumerator);
     }
-    storeNumber(decoder, type, value, static_cast<std::uint64_t>(held), Row::integerTooLong);
-    if (decoder.trace) decoder.trace->number(type, decoder.lastNumber, static_cast<std::uint64_t>(held));
+    storeNumber(decoder, type, value, held, Row::integerTooLong);
+    if (decoder.trace) decoder.trace->number(type, decoder.lastNumber, held);
     return bit;
 }
 

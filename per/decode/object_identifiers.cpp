@@ -45,9 +45,7 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     const std::size_t count =
         left.empty() ? 0 : 2 + static_cast<std::size_t>(std::count_if(left.begin(), left.end() - 1, endsArc));
     if (type.links == Links::none) {
-        const bool isBounded = type.entry->flags & VYR_TYPE_SIZE_BOUNDED && type.entry->bound >= 0;
-        const std::uint64_t most =
-            std::min(roomFor(type, place), isBounded ? static_cast<std::uint64_t>(type.entry->bound) : count);
+        const std::uint64_t most = std::min(roomFor(type, place), type.longest);
         if (count > most && most <= mostArcsInArray) decoder.fail(bit, Row::sizeOfString, most + 1);
         if (count > mostArcsInArray) decoder.fail(bit, Row::tooManyArcs, mostArcsInArray + 1);
     }

@@ -5,10 +5,14 @@
 namespace vyr::per {
 namespace {
 
-// From the first run on, whose length has been read.
+// From the first run on, whose length has been read. Under RESTRAIN the copy counts against the limit, or a sender could fill
+// the memory with fragments. It gets some slack: an encoding may be longer than its value.
 void join(Decoder& decoder, Runs& runs, Run run, Bit& bit, Scratch& octets)
 {
+    const std::uint32_t limit = decoder.world.block->budgets.memoryLimit;
     for (;; run = runs.next(bit)) {
+        if (decoder.has(RESTRAIN) && runs.total() > limit + largestFragment)
+            decoder.fail(bit, Row::outputBufferTooSmall, limit);
         const auto count = static_cast<std::size_t>(run.count);
         decoder.in.require(bit, 8 * run.count);
         if (count != 0) decoder.in.copyOctets(bit, octets.extend(count), count);

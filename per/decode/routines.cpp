@@ -4,10 +4,7 @@
 namespace vyr::per {
 namespace {
 
-Bit notSupported(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*)
-{
-    decoder.fail(bit, type.entry->kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
-}
+Bit notSupported(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*) { decoder.fail(bit, rowOfUnsupported(type)); }
 
 Bit readPointed(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {

@@ -7,7 +7,6 @@
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/placed_string.hpp"
 #include "core/model/defaults.hpp"
-#include "core/model/pieces.hpp"
 #include "per/decode/components.hpp"
 #include "per/decode/numbers.hpp"
 #include "per/decode/open_type_fields.hpp"
@@ -71,8 +70,7 @@ public:
         PresenceMap map{decoder_, bit, count, Row::tooManyAdditions};
         if (decoder_.isStrict() && map.zeros() == count) decoder_.fail(bit, Row::misencodedValue);
 
-        auto left = type_.additions.first(type_.additions.size() - !!type_.holder);
-        for (; !left.empty(); left = left.subspan(left[0].groupSize)) {
+        for (auto left = type_.additions; !left.empty(); left = left.subspan(left[0].groupSize)) {
             const std::span<const Component> members = left.first(left[0].groupSize);
             if (map.left() != 0 && map.take())
                 bit = readKnown(members, bit);
@@ -167,14 +165,16 @@ Bit finishRoot(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value,
     return bit;
 }
 
-// ---- EMBEDDED PDV and CHARACTER STRING whose identification is fixed (X.691 26.2 and 31.2) ----
+// ---- EMBEDDED PDV and CHARACTER STRING whose identification is fixed (X.691 28 and 31) ----
 
 // The identification is a CHOICE, of which only two alternatives can be fixed: syntaxes, two identifiers, and fixed, a NULL.
+// source lies in the control table, so its pointers are addresses whatever the memory manager.
 void copyFixed(ValueBuilder& builder, const TypePlan& type, const std::uint8_t* source, std::uint8_t* place)
 {
     if (type.family == Family::encodedOid) {
-        const Piece contents = onlyPiece(valueAt(builder.world, *type.entry, source), type.form);
-        return placeString(builder, type, place, {contents.data, static_cast<std::size_t>(contents.units)});
+        const std::uint8_t* const data = source + type.dataOffset;
+        const auto length = static_cast<std::size_t>(loadUnsigned(source, type.lengthWidth));
+        return placeString(builder, type, place, {type.form == Form::pointer ? loadPointer(data) : data, length});
     }
     if (type.family != Family::choice && type.family != Family::structure && type.family != Family::null) return;
     const Target target{builder, type, place};

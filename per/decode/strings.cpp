@@ -59,7 +59,7 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     if (!in.isAtHand(lengthEnd)) [[unlikely]]
         return type.readInFull(decoder, type, bit, place);
     const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
-    const unsigned unitBits = contents == Contents::bits ? 1 : contents == Contents::characters ? type.alphabet->bits : 8;
+    const unsigned unitBits = unitBitsOf(type, contents);
     const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
     const Bit end = start + length * unitBits;
     if (!form.covers(length) || !in.isAtHand(end) || (start != lengthEnd && decoder.isStrict())) [[unlikely]]

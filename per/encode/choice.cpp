@@ -24,12 +24,12 @@ Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint
 }
 
 // What a decoder kept of a newer version: the index among the additions, and the encoding.
-Bit writeUnknown(Encoder& encoder, const Type& holder, Bit bit, const std::uint8_t* place)
+Bit writeUnknown(Encoder& encoder, const Component& holder, Bit bit, const std::uint8_t* value)
 {
-    const std::uint8_t* const value = encoder.valueIn(holder, place);
-    const Component &index = holder.root[0], &encoding = holder.root[1];
-    bit = writeNormallySmall(encoder, bit, loadUnsigned(value + index.offset, index.type->lengthWidth));
-    return writeOctets(encoder, bit, octetsIn(encoder, *encoding.per, value + encoding.offset));
+    const std::uint8_t* const kept = encoder.valueIn(*holder.per, value + holder.offset);
+    const Component &index = holder.per->root[0], &encoding = holder.per->root[1];
+    bit = writeNormallySmall(encoder, bit, loadUnsigned(kept + index.offset, index.type->lengthWidth));
+    return writeKeptEncoding(encoder, holder, *encoding.per, bit, kept + encoding.offset);
 }
 
 Bit writeChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
@@ -44,9 +44,10 @@ Bit writeChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t*
     if (!isAddition)
         return writeAlternative(encoder, type.root[index], writeConstrained(encoder, bit, index, type.root.size() - 1), value);
 
-    const Component& addition = type.additions[index - type.root.size()];
-    if (addition.holdsUnknown) return writeUnknown(encoder, *addition.per, bit, value + addition.offset);
-    const OpenTypeWriter field{encoder, writeNormallySmall(encoder, bit, index - type.root.size())};
+    const std::size_t additionIndex = index - type.root.size();
+    if (additionIndex == type.additions.size()) return writeUnknown(encoder, *type.holder, bit, value);
+    const Component& addition = type.additions[additionIndex];
+    const OpenTypeWriter field{encoder, writeNormallySmall(encoder, bit, additionIndex)};
     return field.finish(writeAlternative(encoder, addition, field.start(), value), addition.type->family == Family::null);
 }
 

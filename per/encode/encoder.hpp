@@ -61,8 +61,11 @@ Write writeSequence, writeOpenType, writeContaining;
 // A string whose units are octets or bits, wherever they lie.
 Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length);
 
-// The octets of a value that is a string of them. Raises row 71 when they are missing.
-Octets octetsIn(const Encoder& encoder, const Type& type, const std::uint8_t* place);
+// An encoding that a value holds, as an open type field. type: what traces call it.
+Bit writeEncoding(Encoder& encoder, const Type& type, Bit bit, Octets encoding);
+
+// The same for one that a decoder kept in the holder of unknown additions. type, place: of the string of its octets.
+Bit writeKeptEncoding(Encoder& encoder, const Component& holder, const Type& type, Bit bit, const std::uint8_t* place);
 
 // For the routines of vyr/per_time.h.
 void writeTimeSetting(VyrGlobal* world, unsigned slot);

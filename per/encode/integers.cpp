@@ -64,39 +64,41 @@ Bit writeInteger(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
     return bit;
 }
 
-// The tables hold 32 bits, and unsigned values their low 32 bits.
-std::int32_t enumeratorIn(VyrGlobal& world, const Type& type, const std::uint8_t* value)
+// The index of a value's enumerator, counted through the root and on through the additions.
+std::uint64_t enumerationIndex(VyrGlobal& world, const Type& type, const Enumerators& known, std::int64_t number)
 {
-    const auto number = static_cast<std::int64_t>(numberIn(type, value));
-    if (holdsPosition(*world.walkTable, *type.entry)) return enumeratorAt(world, *type.entry, number);
+    const auto [root, additions, arePositions] = known;
+    if (arePositions) {
+        if (static_cast<std::uint64_t>(number) >= root.size() + additions.size()) raise(world, Row::notAmongEnumerated, number);
+        return static_cast<std::uint64_t>(number);
+    }
+    // The tables hold 32 bits, and unsigned values their low 32 bits.
     if (!(type.isSigned ? std::in_range<std::int32_t>(number) : std::in_range<std::uint32_t>(number)))
         raise(world, Row::notAmongEnumerated, number);
-    return static_cast<std::int32_t>(number);
-}
-
-std::uint64_t additionIndex(VyrGlobal& world, std::span<const std::int32_t> additions, std::int32_t enumerator)
-{
-    const auto found = std::ranges::find(additions, enumerator);
-    if (found != additions.end()) return static_cast<std::uint64_t>(found - additions.begin());
+    const auto enumerator = static_cast<std::int32_t>(number);
+    if (const auto found = std::ranges::find(root, enumerator); found != root.end())
+        return static_cast<std::uint64_t>(found - root.begin());
+    if (const auto found = std::ranges::find(additions, enumerator); found != additions.end())
+        return root.size() + static_cast<std::uint64_t>(found - additions.begin());
     const std::int64_t unknown = additions.empty() ? -1 : std::int64_t{additions.back()} - enumerator;
-    if (unknown < std::ssize(additions)) raise(world, Row::notAmongEnumerated, enumerator);
-    return static_cast<std::uint64_t>(unknown);
+    if (unknown < std::ssize(additions)) raise(world, Row::notAmongEnumerated, number);
+    return root.size() + static_cast<std::uint64_t>(unknown);
 }
 
 Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
-    const auto [root, additions] = enumeratorsOf(*world.walkTable, type);
-    const std::int32_t enumerator = enumeratorIn(world, type, value);
-    const auto index = static_cast<std::size_t>(std::ranges::find(root, enumerator) - root.begin());
-    const bool isAddition = index == root.size();
+    const Enumerators known = enumeratorsOf(*world.walkTable, type);
+    const std::uint64_t number = numberIn(type, value);
+    const std::uint64_t index = enumerationIndex(world, type, known, static_cast<std::int64_t>(number));
+    const bool isAddition = index >= known.root.size();
     if (type.isExtensible)
         bit = encoder.out.put(bit, isAddition, 1);
     else if (isAddition)
-        raise(world, Row::notAmongEnumerated, numberIn(type, value));
-    bit = isAddition ? writeNormallySmall(encoder, bit, additionIndex(world, additions, enumerator))
-                     : writeConstrained(encoder, bit, index, root.size() - 1);
-    if (encoder.trace) encoder.trace->number(type, encoder.lastNumber, static_cast<std::uint64_t>(enumerator));
+        raise(world, Row::notAmongEnumerated, number);
+    bit = isAddition ? writeNormallySmall(encoder, bit, index - known.root.size())
+                     : writeConstrained(encoder, bit, index, known.root.size() - 1);
+    if (encoder.trace) encoder.trace->number(type, encoder.lastNumber, number);
     return bit;
 }
 

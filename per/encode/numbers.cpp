@@ -2,6 +2,7 @@
 
 #include "core/primitives/integers.hpp"
 #include "per/extension_roots.hpp"
+#include "per/string_types.hpp"
 
 namespace vyr::per {
 namespace {
@@ -64,8 +65,8 @@ Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::
         if (hasRoot && !(rule.contains(length) && isInRoot(encoder.world, *type.entry, length))) rule = outsideRoot;
         bit = encoder.out.put(bit, rule.isOutsideRoot, 1);
     }
-    if (!rule.contains(length) || (length > type.longest && !(rule.isOutsideRoot && type.mayGrow)))
-        raise(encoder.world, Row::sizeOfString, length);
+    const bool mayBeLonger = (rule.isOutsideRoot && type.mayGrow) || (isTimeText(type) && type.form == Form::text);
+    if (!rule.contains(length) || (length > type.longest && !mayBeLonger)) raise(encoder.world, Row::sizeOfString, length);
     return bit;
 }
 

@@ -10,14 +10,11 @@ namespace vyr::per {
 Bit writeArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
-    const VyrTypeEntry& entry = *type.entry;
     Arcs arcs{encoder.valueOf(type, value)};
     if (arcs.malformed()) raise(world, Row::nullInInput);
     const bool isLinked = type.links != Links::none;
     const std::uint64_t count = isLinked ? countArcs(arcs) : load<std::uint16_t>(value);
-    const bool isBounded = !isLinked && entry.flags & VYR_TYPE_SIZE_BOUNDED && entry.bound >= 0;
-    if ((isBounded && count > static_cast<std::uint64_t>(entry.bound)) ||
-        (type.form == Form::varying && count > roomInPlace(entry)))
+    if ((!isLinked && count > type.longest) || (type.form == Form::varying && count > roomInPlace(*type.entry)))
         raise(world, Row::sizeOfString, count);
     if (count < 2) raise(world, Row::badObjectIdentifier, count);
 

@@ -16,8 +16,7 @@ Bit writeOpenType(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
     if (parts.length != 0) {
         const std::uint8_t* const encoding = heldData(openType, parts.encoding, parts.length).data;
         if (!encoding) raise(world, Row::nullInInput);
-        if (encoder.trace) encoder.trace->encoding(type, {encoding, parts.length});
-        return writeOctets(encoder, bit, {encoding, parts.length});
+        return writeEncoding(encoder, type, bit, {encoding, parts.length});
     }
     if (!encoder.has(AUTOMATIC_ENCDEC))
         raise(world, parts.decoded && parts.pdu != 0 ? Row::decodedWithoutAutomatic : Row::emptyOpenType);

@@ -5,14 +5,12 @@
 namespace vyr::per {
 namespace {
 
-Bit notSupported(Encoder& encoder, const Type& type, Bit, const std::uint8_t*)
-{
-    raise(encoder.world, type.entry->kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
-}
+Bit notSupported(Encoder& encoder, const Type& type, Bit, const std::uint8_t*) { raise(encoder.world, rowOfUnsupported(type)); }
 
 [[gnu::noinline]] Bit writeMapped(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* place)
 {
     const bool isMissing = !loadPointer(place);
+    if (type.family == Family::null) return writeNull(encoder, type, bit, nullptr);
     if (isMissing && type.family == Family::any) return writeLength(encoder, bit, 0);
     if (isMissing && type.entry->kind == VYR_KIND_REAL_DECIMAL) raise(encoder.world, Row::badDecimalReal);
     return type.writeValue(encoder, type, bit, encoder.valueIn(type, place));

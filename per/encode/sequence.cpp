@@ -13,16 +13,18 @@ namespace {
 
 // ---- Which components are sent ----
 
+// Of a component that is removed or has a DEFAULT.
 [[gnu::noinline]] bool isOmitted(const Encoder& encoder, const Component& component, const std::uint8_t* value)
 {
-    if (component.isRemoved || (component.presenceMask == 0 && component.pointsAtDefault(value))) return true;
+    if (component.isRemoved || !component.isPresent(value)) return true;
+    if (component.presenceMask == 0 && component.pointsAtDefault(value)) return true;
     return encoder.has(STRICT_PER_ENCODING_OF_DEFAULT_VALUES) && !component.isAddition &&
            !vyr_is_constructed(component.type->entry) && equalsDefault(encoder.world, component, value);
 }
 
 bool isSent(const Encoder& encoder, const Component& component, const std::uint8_t* value)
 {
-    return component.isPresent(value) && (component.isOrdinary || !isOmitted(encoder, component, value));
+    return component.isOrdinary ? component.isPresent(value) : !isOmitted(encoder, component, value);
 }
 
 bool isAnySent(const Encoder& encoder, std::span<const Component> components, const std::uint8_t* value)
@@ -57,7 +59,7 @@ Bit writeComponent(Encoder& encoder, Frame& part, const Component& component, Bi
 class UnknownAdditions
 {
 public:
-    UnknownAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value) : encoder_{encoder}
+    UnknownAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value) : encoder_{encoder}, holder_{type.holder}
     {
         if (!type.holder) return;
         bitCount_ = 1; // an absent holder counts as an absent addition
@@ -89,12 +91,13 @@ public:
         const Elements encodings{encoder_.valueOf(*listType_, list_)};
         if (encodings.count() != presentCount_) raise(encoder_.world, Row::misencodedValue);
         for (auto encoding = encodings.begin(); encoding != encodings.end(); ++encoding)
-            bit = writeOctets(encoder_, bit, octetsIn(encoder_, *listType_->elementType, encoding.place()));
+            bit = writeKeptEncoding(encoder_, *holder_, *listType_->elementType, bit, encoding.place());
         return bit;
     }
 
 private:
     Encoder& encoder_;
+    const Component* const holder_;
     const std::uint8_t* bits_ = nullptr;
     std::uint32_t bitCount_ = 0;
     std::uint32_t presentCount_ = 0;
@@ -102,14 +105,9 @@ private:
     const std::uint8_t* list_ = nullptr;
 };
 
-std::span<const Component> knownAdditions(const Type& type)
-{
-    return type.additions.first(type.additions.size() - !!type.holder);
-}
-
 [[gnu::noinline]] bool hasAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (isAnySent(encoder, knownAdditions(type), value)) return true;
+    if (isAnySent(encoder, type.additions, value)) return true;
     return type.holder && UnknownAdditions{encoder, type, value}.isAnyPresent();
 }
 
@@ -123,7 +121,7 @@ std::span<const Component> knownAdditions(const Type& type)
 Bit writeAdditionBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value, bool hasUnknown)
 {
     const Component* missing = nullptr;
-    for (auto left = knownAdditions(type); !left.empty(); left = left.subspan(left[0].groupSize)) {
+    for (auto left = type.additions; !left.empty(); left = left.subspan(left[0].groupSize)) {
         const Component* const missingBefore = missing;
         bool isPresent = false;
         for (const Component& member : left.first(left[0].groupSize)) {
@@ -167,7 +165,7 @@ Bit writeAddition(Encoder& encoder, std::span<const Component> members, Bit bit,
     // X.691 11.9.3.4: a normally small length.
     bit = count <= 64 ? encoder.out.put(bit, count - 1, 7) : writeLength(encoder, encoder.out.put(bit, 1, 1), count);
     bit = unknown.writeBits(writeAdditionBits(encoder, type, bit, value, unknown.isAnyPresent()));
-    for (auto left = knownAdditions(type); !left.empty(); left = left.subspan(left[0].groupSize)) {
+    for (auto left = type.additions; !left.empty(); left = left.subspan(left[0].groupSize)) {
         const std::span<const Component> members = left.first(left[0].groupSize);
         if (isAnySent(encoder, members, value)) bit = writeAddition(encoder, members, bit, value);
     }
@@ -190,7 +188,7 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
     if (type.preambleBits != 0) {
         if (type.preambleBits - type.isExtensible > mostPresenceBits) [[unlikely]]
             raise(encoder.world, Row::tooManyOptionalFields, mostPresenceBits);
-        isExtended = !type.additions.empty() && type.isExtensible && hasAdditions(encoder, type, value);
+        isExtended = type.isExtensible && (!type.additions.empty() || type.holder) && hasAdditions(encoder, type, value);
         bit = writePreamble(encoder, bit, type.firstWithBit, value, isExtended, type.isExtensible);
     }
     {

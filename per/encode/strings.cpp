@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/call/frame.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/named_bits.hpp"
 #include "core/primitives/utf8.hpp"
@@ -57,7 +58,7 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
         data = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
     }
     const auto count = static_cast<std::size_t>(length);
-    const unsigned unitBits = contents == Contents::bits ? 1 : contents == Contents::characters ? type.alphabet->bits : 8;
+    const unsigned unitBits = unitBitsOf(type, contents);
     const Bit lengthEnd = shortForm.endFrom(bit);
     const Bit start = roundUp(lengthEnd, shortForm.contentsAlignment);
     if (!shortForm.covers(length) || !encoder.out.hasRoom(start + length * unitBits) ||
@@ -222,10 +223,17 @@ Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t*
     return writeRaw(encoder, type, bit, rule, data, length);
 }
 
-Octets octetsIn(const Encoder& encoder, const Type& type, const std::uint8_t* place)
+Bit writeEncoding(Encoder& encoder, const Type& type, Bit bit, Octets encoding)
 {
+    return writeRaw(encoder, type, bit, anySize, encoding.data(), encoding.size());
+}
+
+Bit writeKeptEncoding(Encoder& encoder, const Component& holder, const Type& type, Bit bit, const std::uint8_t* place)
+{
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    part.enter(holder.field, holder.number, *type.entry);
     const Piece piece = pieceOf(encoder, type, encoder.valueIn(type, place));
-    return {piece.data, static_cast<std::size_t>(piece.length)};
+    return writeEncoding(encoder, type, bit, {piece.data, static_cast<std::size_t>(piece.length)});
 }
 
 Writers stringWriters(const Type& type)

@@ -54,7 +54,14 @@ const std::vector<Rules>& rows()
         {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
     };
 
-    static const std::vector<Rules::Difference> ofPer = {};
+    static const std::vector<Rules::Difference> ofPer = {
+        {"only the decoder limits an identifier, to 225 octets and to 40 arcs in an array", "D0015"},
+        {"only the encoder checks the fields of a time", "E0012",
+         [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
+        {"only the encoder checks the first arcs, and that there are any", "E0010"},
+        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
+        {"so is an empty open type", "E0090"},
+    };
 
     static const std::vector<Rules::Difference> ofOer = {
         {"a REAL that may be text comes back as text", "",
