@@ -47,11 +47,11 @@ void Trace::number(const Type& type, Field field, std::uint64_t number)
     value(type, field, isUnsigned ? text.number(number) : text.number(static_cast<std::int64_t>(number)));
 }
 
-// data: the run's units as the value holds them; as UTF-8 where they are sent so.
-void Trace::string(const Type& type, Field field, const Run& run, const std::uint8_t* data)
+// data: the fragment's units as the value holds them; as UTF-8 where they are sent so.
+void Trace::string(const Type& type, Field field, const Fragment& fragment, const std::uint8_t* data)
 {
-    if (run.count == 0) return value(type, field, "", run.fragment);
-    const auto count = static_cast<std::size_t>(run.count);
+    if (fragment.count == 0) return value(type, field, "", fragment.number);
+    const auto count = static_cast<std::size_t>(fragment.count);
     const char* shown = nullptr;
     if (type.contents == Contents::wide)
         shown = text.characters(data, count, static_cast<std::size_t>(octetsOf(type.unit, 1)));
@@ -61,7 +61,7 @@ void Trace::string(const Type& type, Field field, const Run& run, const std::uin
         shown = text.quoted({reinterpret_cast<const char*>(data), count});
     else
         shown = text.hex({data, type.unit == Unit::bit ? (count + 7) / 8 : count});
-    value(type, field, shown, run.fragment);
+    value(type, field, shown, fragment.number);
 }
 
 void Trace::real(const Type& type, Octets octets, const RealContents& contents)
@@ -79,11 +79,11 @@ void Trace::structure(const Type& type, About about, std::uint64_t number) const
     printTrace(world_, describe(world_, *type.entry, about, static_cast<std::int64_t>(number)));
 }
 
-void Trace::elements(const Type& type, const SizeRule& rule, const Run& run) const
+void Trace::elements(const Type& type, const SizeRule& rule, const Fragment& fragment) const
 {
-    TraceRecord record = describe(world_, *type.entry, About::count, static_cast<std::int64_t>(run.count));
+    TraceRecord record = describe(world_, *type.entry, About::count, static_cast<std::int64_t>(fragment.count));
     record.isEncoded = !rule.isFixed();
-    record.fragment = run.fragment;
+    record.fragment = fragment.number;
     printTrace(world_, record);
 }
 

@@ -34,11 +34,11 @@ public:
 
     void value(const Type& type, Field field, const char* shown, std::int32_t fragment = -1) const;
     void number(const Type& type, Field field, std::uint64_t number);
-    void string(const Type& type, Field field, const Run& run, const std::uint8_t* data);
+    void string(const Type& type, Field field, const Fragment& fragment, const std::uint8_t* data);
     void encoding(const Type& type, Octets octets) { value(type, {8 * std::uint64_t{octets.size()}, true}, text.hex(octets)); }
     void real(const Type& type, Octets octets, const RealContents& contents);
     void structure(const Type& type, TraceRecord::About about, std::uint64_t number) const;
-    void elements(const Type& type, const SizeRule& rule, const Run& run) const;
+    void elements(const Type& type, const SizeRule& rule, const Fragment& fragment) const;
     void skipped(const Type& type) const;
 
     static void total(VyrGlobal& world, std::uint64_t bits);

@@ -16,7 +16,7 @@ inline constexpr std::uint64_t fragmentUnit = 16 * 1024;
 inline constexpr std::uint64_t largestFragment = 4 * fragmentUnit;
 
 // The most presence bits of a root, of the additions, or of one group of them.
-inline constexpr std::uint32_t mostPresenceBits = 800;
+inline constexpr std::uint32_t maxPresenceBits = 800;
 
 // mask: 7 to reach an octet boundary, 0 to stay.
 constexpr Bit roundUp(Bit bit, unsigned mask) { return (bit + mask) & ~Bit{mask}; }
@@ -77,18 +77,19 @@ constexpr bool alignsContents(const SizeRule& rule, unsigned unitBits, bool isCh
     return !isCharacters || rule.upper * unitBits >= 16;
 }
 
-// The units of a string or list that follow one length.
-struct Run
+// The units of a string or list that follow one length determinant. Below 16K units that is the whole value.
+struct Fragment
 {
     std::uint64_t first;
     std::uint64_t count;
     bool isLast;
-    std::int32_t fragment; // from 1; -1: the value is in one piece
+    std::int32_t number; // for traces, from 1; -1: the value is in one piece
 };
 
-// The form that most values of a type take: a number, an index or a length in one field. The extension bit and the padding
-// count as leading zeros of that field, so one comparison tells whether a value or an encoding is of this form.
-struct ShortForm
+// What the fast paths handle, the form that most values of a type take: a number, an index or a length in one field. The
+// extension bit and the padding count as leading zeros of that field, so one comparison tells whether a value or an encoding is
+// of this form.
+struct FastForm
 {
     Bit endFrom(Bit bit) const { return roundUp(bit + bits, alignment); }
     bool covers(std::uint64_t number) const { return number - least <= span; }

@@ -67,7 +67,7 @@ private:
     void addFacts(Type& type)
     {
         const bool isBounded = hasFlag(type, VYR_TYPE_SIZE_BOUNDED) && type.entry->bound >= 0;
-        type.longest = isBounded ? static_cast<std::uint64_t>(type.entry->bound) : UINT64_MAX;
+        type.maxSize = isBounded ? static_cast<std::uint64_t>(type.entry->bound) : UINT64_MAX;
         switch (type.family) {
             case Family::integer: return planInteger(type);
             case Family::hugeInteger: return planHugeInteger(type);
@@ -86,7 +86,7 @@ private:
         }
     }
 
-    ShortForm numberForm(std::uint64_t lower, std::uint64_t span, bool hasExtensionBit) const
+    FastForm numberForm(std::uint64_t lower, std::uint64_t span, bool hasExtensionBit) const
     {
         const NumberField field{span, isAligned_};
         if (field.hasLength || field.bits >= wordBits) return {};
@@ -99,7 +99,7 @@ private:
     }
 
     // X.691 11.9.3.6: a length below 128 is one octet with a 0 in front.
-    ShortForm oneOctetLength(bool hasExtensionBit) const
+    FastForm oneOctetLength(bool hasExtensionBit) const
     {
         return {.span = 127,
                 .bits = static_cast<std::uint8_t>(8 + hasExtensionBit),
@@ -114,10 +114,10 @@ private:
         const Range range = type.range = type.isSigned ? rangeOf(valueBounds<std::int64_t>(table_, *type.entry))
                                                        : rangeOf(valueBounds<std::uint64_t>(table_, *type.entry));
         if (!hasNumberWidth(type)) return;
-        if (!range.hasLower && !type.isExtensible) type.shortForm = oneOctetLength(false);
+        if (!range.hasLower && !type.isExtensible) type.fastForm = oneOctetLength(false);
         if (!range.hasUpper) return;
         if (!type.isExtensible || rootHoldsAll(table_, *type.entry, range.lower, range.lower + range.span))
-            type.shortForm = numberForm(range.lower, range.span, type.isExtensible);
+            type.fastForm = numberForm(range.lower, range.span, type.isExtensible);
     }
 
     // The entry's count says 256 both for 256 values and for 256 bits, so the width is taken from the bounds.
@@ -144,7 +144,7 @@ private:
         const bool fits = withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) {
             return std::in_range<Number>(first) && std::in_range<Number>(last);
         });
-        if (fits) type.shortForm = numberForm(static_cast<std::uint64_t>(first), root.size() - 1, type.isExtensible);
+        if (fits) type.fastForm = numberForm(static_cast<std::uint64_t>(first), root.size() - 1, type.isExtensible);
     }
 
     // ---- Strings and lists ----
@@ -155,15 +155,15 @@ private:
         const bool isInPlace = type.form != Form::pointer && type.links == Links::none;
         type.mayGrow = type.form == Form::text ? type.isPointer : !isInPlace && type.family != Family::encodedOid;
 
-        ShortForm form = sizes.isConstrained() ? numberForm(sizes.lower, sizes.upper - sizes.lower, sizes.hasExtensionBit)
-                                               : oneOctetLength(sizes.hasExtensionBit);
-        std::uint64_t most = std::min({form.least + form.span, sizes.upper, type.longest});
+        FastForm form = sizes.isConstrained() ? numberForm(sizes.lower, sizes.upper - sizes.lower, sizes.hasExtensionBit)
+                                              : oneOctetLength(sizes.hasExtensionBit);
+        std::uint64_t most = std::min({form.least + form.span, sizes.upper, type.maxSize});
         if (isInPlace && !type.isPointer) most = std::min<std::uint64_t>(most, type.capacity);
         least = std::max(least, sizes.lower);
         if (least > most || (sizes.hasExtensionBit && !rootHoldsAll(table_, *type.entry, least, most))) return;
         form.least = least;
         form.span = most - least;
-        type.shortForm = form;
+        type.fastForm = form;
     }
 
     void planString(Type& type)
@@ -179,12 +179,12 @@ private:
                                                : Contents::octets;
 
         const unsigned unitBits = unitBitsOf(type, type.contents);
-        if (isAligned_ && alignsContents(type.sizes, unitBits, isCharacters)) type.shortForm.contentsAlignment = 7;
+        if (isAligned_ && alignsContents(type.sizes, unitBits, isCharacters)) type.fastForm.contentsAlignment = 7;
 
         const bool dependsOnWorld =
             isCharacters && !vyr_is_kmc_string(type.entry->subKind) && hasFlag(type, VYR_TYPE_PER_BOUNDS | VYR_TYPE_EXTENSIBLE);
         if (dependsOnWorld || unitBits == 0 || isWide(type) || isTimeText(type) || isIri(type) || type.form == Form::fixed)
-            type.shortForm.exists = false;
+            type.fastForm.exists = false;
     }
 
     void planList(Type& type) const
@@ -268,7 +268,7 @@ private:
     {
         planComponents(type);
         if (!type.root.empty() && hasNumberWidth(type) && std::ranges::none_of(type.root, &Component::isRemoved))
-            type.shortForm = numberForm(0, type.root.size() - 1, type.isExtensible);
+            type.fastForm = numberForm(0, type.root.size() - 1, type.isExtensible);
     }
 
     PlanMaker& maker_;

@@ -30,7 +30,7 @@ struct Component : ComponentPlan
     std::uint32_t groupSize;      // of the first member of a group; 1 for an addition that stands alone
     bool hasBit;                  // in the preamble of the root or of its group: OPTIONAL, DEFAULT or removed
     bool isInGroup;
-    bool isOrdinary; // it is sent whenever it is present
+    bool isOrdinary; // neither removed nor DEFAULT: it is sent whenever it is present
 };
 
 // The bounds of an INTEGER. Signed numbers stand here as their two's complement.
@@ -58,23 +58,23 @@ enum class Contents : std::uint8_t
 struct Type : TypePlan
 {
     // write and read take the place of a value. Where that holds a pointer, they follow or make it and go on with ...Value.
-    // That may be a routine for the short form, which hands every other case to ...InFull.
+    // That may be a fast path for fastForm, which hands every other case to ...Slow.
     Write* write;
     Write* writeValue;
-    Write* writeInFull;
+    Write* writeSlow;
     Read* read;
     Read* readValue;
-    Read* readInFull;
+    Read* readSlow;
 
-    ShortForm shortForm;
+    FastForm fastForm;
     Range range;             // INTEGER
     std::uint32_t rangeBits; // huge INTEGER with both bounds: of their distance
     bool isRangeOfOctet;     // the distance is 255
 
     // Strings, lists and arcs.
     SizeRule sizes;
-    std::uint64_t longest; // by the type's entry, unless the value lies outside the root and mayGrow
-    bool mayGrow;
+    std::uint64_t maxSize; // the bound in the type's entry
+    bool mayGrow;          // a value outside the extension root may exceed maxSize
     Contents contents;
     const Alphabet* alphabet;
     const Type* elementType;

@@ -140,7 +140,7 @@ struct DurationField
 inline constexpr DurationField durationFields[] = {{'Y', 31}, {'M', 15}, {'W', 63}, {'D', 31}, {'H', 31}, {'M', 63}, {'S', 63}};
 
 inline constexpr std::uint64_t largestShortFraction = 999;
-inline constexpr std::uint64_t mostFractionDigits = 20; // that an encoding may announce
+inline constexpr std::uint64_t maxFractionDigits = 20; // that an encoding may announce
 
 // What the entry of a time type says.
 inline unsigned timeSlotOf(const VyrTypeEntry& type) { return type.index & 0xFF; }

@@ -2,11 +2,11 @@
 //
 //     const std::uint64_t number = in.take(bit, 5);          fetches them, or ends the call; bit moves on
 //
-//     if (in.isAtHand(end)) number = in.peek(bit, 5);        fast paths ask once for a whole value
+//     if (in.hasBits(end)) number = in.peek(bit, 5);        fast paths ask once for a whole value
 //
-// The caller keeps the position, which counts from the start of the input. A field is one load of eight octets, so bits are at
-// hand only while that many octets follow in memory. The last octets of a block, and whatever crosses into the next, are copied
-// into a buffer first. No block is asked for before its bits are needed.
+// The caller keeps the position, which counts from the start of the input. A field is one load of eight octets, so bits are
+// readable only while that many octets follow in memory. The last octets of a block, and whatever crosses into the next, are
+// copied into a buffer first. No block is asked for before its bits are needed.
 #pragma once
 
 #include <cstdint>
@@ -23,13 +23,13 @@ namespace vyr::per {
 class BitReader
 {
 public:
-    // hasFastPaths false: isAtHand always says no.
+    // hasFastPaths false: hasBits always says no.
     BitReader(VyrGlobal& world, Input& input, bool hasFastPaths)
         : fastMask_{hasFastPaths ? UINT64_MAX : 0}, world_{world}, input_{input}, buffer_{world}
     {
     }
 
-    bool isAtHand(Bit end) const { return end < fastEnd_; }
+    bool hasBits(Bit end) const { return end < fastEnd_; }
 
     // Makes the next bits readable in one piece. Raises row 45 at the end of the input, and row 106 at that of an open type.
     void require(Bit bit, std::uint64_t count)
@@ -97,7 +97,7 @@ public:
 
     void begin() { fetch(0, 0); }
 
-    // Has the input stand behind the octet of the bit before this one. It may then be closed, or lent.
+    // Moves the input to the first octet boundary at or after bit. It may then be closed, or lent to a nested call.
     void stopAt(Bit bit);
 
     // The same for a call that fails.

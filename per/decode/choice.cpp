@@ -10,10 +10,10 @@ namespace {
 
 Bit readRootChoice(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    const Bit end = type.shortForm.endFrom(bit);
-    const std::uint64_t index = decoder.in.isAtHand(end) ? decoder.in.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
-    if (index > type.shortForm.span) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+    const Bit end = type.fastForm.endFrom(bit);
+    const std::uint64_t index = decoder.in.hasBits(end) ? decoder.in.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
+    if (index > type.fastForm.span) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
 
     const NestedStructure nested{decoder.world};
     const Component& alternative = type.root[static_cast<std::size_t>(index)];
@@ -70,7 +70,7 @@ Bit readChoice(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 
 Readers choiceReaders(const Type& type)
 {
-    return {readChoice, type.shortForm.exists && hasPlainRoot(type) ? readRootChoice : nullptr};
+    return {readChoice, type.fastForm.exists && hasPlainRoot(type) ? readRootChoice : nullptr};
 }
 
 } // namespace vyr::per

@@ -2,8 +2,8 @@
 //
 //     bit = decoder.read(type, bit, place);
 //
-// Each family of types has a routine for all its encodings, with their errors and traces. Where the plan has found a short
-// form, a fast path stands in front of it: that only looks at bits which are at hand, and leaves all else to Type::readInFull.
+// Each family of types has a routine for all its encodings, with their errors and traces. Where the plan has found a
+// FastForm, a fast path runs first: it reads only bits that need no refill, and leaves all else to Type::readSlow.
 #pragma once
 
 #include <cstdint>
@@ -52,11 +52,11 @@ public:
 // The routines of a type. fast: nullptr when it has no fast path.
 struct Readers
 {
-    Read* inFull;
+    Read* slow;
     Read* fast = nullptr;
 };
 
-// These take the value itself,
+// These take the address of the value itself.
 Readers integerReaders(const Type& type);
 Readers enumeratedReaders(const Type& type);
 Readers booleanReaders();
@@ -64,7 +64,7 @@ Readers sequenceReaders(const Type& type);
 Readers choiceReaders(const Type& type);
 Read readNull, readClockTime;
 
-// and these its place: they make its blocks themselves.
+// These take its place, which may hold a pointer: they allocate the value's blocks themselves.
 Readers stringReaders(const Type& type);
 Readers listReaders(const Type& type);
 Read readHugeInteger, readReal, readArcs, readTime, readOpenType, readContaining;

@@ -16,33 +16,33 @@ namespace {
 template <class Number>
 Bit readInRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    const ShortForm& form = type.shortForm;
+    const FastForm& form = type.fastForm;
     const Bit end = form.endFrom(bit);
-    if (decoder.in.isAtHand(end)) [[likely]] {
+    if (decoder.in.hasBits(end)) [[likely]] {
         const std::uint64_t offset = decoder.in.peek(bit, static_cast<unsigned>(end - bit));
         if (offset <= form.span) [[likely]] {
             store<Number>(value, static_cast<Number>(form.least + offset));
             return end;
         }
     }
-    return type.readInFull(decoder, type, bit, value);
+    return type.readSlow(decoder, type, bit, value);
 }
 
 // Up to six octets in their shortest form.
 template <class Number>
 Bit readWithoutBounds(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    const Bit start = type.shortForm.endFrom(bit);
-    if (!decoder.in.isAtHand(start)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+    const Bit start = type.fastForm.endFrom(bit);
+    if (!decoder.in.hasBits(start)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
     const std::uint64_t count = decoder.in.peek(bit, static_cast<unsigned>(start - bit));
     const Bit end = start + 8 * count;
-    if (count - 1 >= 6 || !decoder.in.isAtHand(end)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+    if (count - 1 >= 6 || !decoder.in.hasBits(end)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
     const auto word = static_cast<std::int64_t>(decoder.in.word(start));
     const std::int64_t number = word >> (64 - 8 * count);
     if ((word >> 55 == 0 && count != 1) || !std::in_range<Number>(number)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+        return type.readSlow(decoder, type, bit, value);
     store<Number>(value, static_cast<Number>(number));
     return end;
 }
@@ -110,7 +110,7 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
 
 Read* fastReader(const Type& type, bool hasRange)
 {
-    if (!type.shortForm.exists) return nullptr;
+    if (!type.fastForm.exists) return nullptr;
     return withNumberType(type.lengthWidth, type.isSigned, [hasRange]<class Number>(Number) -> Read* {
         return hasRange ? readInRange<Number> : readWithoutBounds<Number>;
     });

@@ -22,7 +22,7 @@ template <class ReadOne>
     for (std::uint64_t left = count; left != 0; --left) {
         part.enterNextElement();
         bit = readOne(bit);
-        // When the first takes no bits none does, and the input puts no end to them.
+        // If the first element takes no bits, none does. Then the input's length doesn't bound them, so the budget must.
         if (bit == start && left == count) [[unlikely]] {
             const OutsideParts outside{part};
             spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
@@ -67,17 +67,18 @@ Bit readList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const NestedStructure nested{decoder.world};
     const std::uint64_t wanted = keepCount(decoder.world, *type.entry).value_or(UINT64_MAX);
-    Runs runs{decoder, type, bit, type.sizes, roomFor(type, place)};
-    Run run = runs.next(bit);
-    PlacedList list{decoder.builder, type, place, run.isLast ? std::min(run.count, wanted) : PlacedList::unknownCount};
-    for (;; run = runs.next(bit)) {
-        if (decoder.trace) decoder.trace->elements(type, runs.rule(), run);
-        const std::uint64_t kept = std::min(run.count, wanted - list.count());
-        bit = keepElements(decoder, type, bit, run.first, kept, list);
-        if (kept != run.count)
-            bit = readElements(decoder, type, bit, run.first + kept, run.count - kept,
+    Fragments fragments{decoder, type, bit, type.sizes, roomFor(type, place)};
+    Fragment fragment = fragments.next(bit);
+    PlacedList list{decoder.builder, type, place,
+                    fragment.isLast ? std::min(fragment.count, wanted) : PlacedList::unknownCount};
+    for (;; fragment = fragments.next(bit)) {
+        if (decoder.trace) decoder.trace->elements(type, fragments.rule(), fragment);
+        const std::uint64_t kept = std::min(fragment.count, wanted - list.count());
+        bit = keepElements(decoder, type, bit, fragment.first, kept, list);
+        if (kept != fragment.count)
+            bit = readElements(decoder, type, bit, fragment.first + kept, fragment.count - kept,
                                [&](Bit at) { return skipElement(decoder, type, at); });
-        if (run.isLast) break;
+        if (fragment.isLast) break;
     }
     list.finish();
     return bit;
@@ -85,13 +86,13 @@ Bit readList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 
 Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
-    const ShortForm& form = type.shortForm;
+    const FastForm& form = type.fastForm;
     const Bit end = form.endFrom(bit);
-    if (!decoder.in.isAtHand(end)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, place);
+    if (!decoder.in.hasBits(end)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
     const std::uint64_t count = form.bias + decoder.in.peek(bit, static_cast<unsigned>(end - bit));
     if (!form.covers(count)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, place);
+        return type.readSlow(decoder, type, bit, place);
 
     const NestedStructure nested{decoder.world};
     PlacedList list{decoder.builder, type, place, count};
@@ -105,7 +106,7 @@ Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* pla
 Readers listReaders(const Type& type)
 {
     const bool hasKeepCount = type.entry->name && vyrIsSetFlag(type.entry->name, 3);
-    return {readList, type.shortForm.exists && !hasKeepCount ? readShortList : nullptr};
+    return {readList, type.fastForm.exists && !hasKeepCount ? readShortList : nullptr};
 }
 
 } // namespace vyr::per

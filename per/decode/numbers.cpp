@@ -87,8 +87,8 @@ Length readLength(Decoder& decoder, Bit& bit)
     return {factor * std::uint32_t{fragmentUnit}, factor == 0};
 }
 
-Runs::Runs(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room)
-    : decoder_{decoder}, type_{&type}, rule_{rule}, most_{room}
+Fragments::Fragments(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room)
+    : decoder_{decoder}, type_{&type}, rule_{rule}, maxSize_{room}
 {
     if (rule.hasExtensionBit && decoder.in.take(bit, 1) != 0) rule_ = outsideRoot;
     if (rule_.isOutsideRoot && type.mayGrow) return;
@@ -97,10 +97,10 @@ Runs::Runs(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, s
     const bool isLenient = decoder.has(NOCONSTRAIN) && !decoder.isCompatible(compat::alwaysChecksSizes) &&
                            (type.element || type.form == Form::varying);
     const bool isCheckedLater = type.contents == Contents::wideAsUtf8 || (type.family == Family::encodedOid && !type.isPointer);
-    if (!isLenient && !isCheckedLater) most_ = std::min({room, type.longest, rule_.upper});
+    if (!isLenient && !isCheckedLater) maxSize_ = std::min({room, type.maxSize, rule_.upper});
 }
 
-Run Runs::next(Bit& bit)
+Fragment Fragments::next(Bit& bit)
 {
     Length length{};
     if (rule_.isConstrained())
@@ -109,19 +109,19 @@ Run Runs::next(Bit& bit)
         length = readLength(decoder_, bit);
 
     // X.691 11.9.3.8: only the last fragment is less than 64K.
-    const bool isFirst = run_.fragment == 0;
-    if (!length.isLast && !isFirst && run_.count < largestFragment && decoder_.isStrict())
+    const bool isFirst = current_.number == 0;
+    if (!length.isLast && !isFirst && current_.count < largestFragment && decoder_.isStrict())
         decoder_.fail(bit, Row::perFragmentGrouping);
-    run_ = {total(), length.count, length.isLast, isFirst && length.isLast ? -1 : run_.fragment + 1};
+    current_ = {total(), length.count, length.isLast, isFirst && length.isLast ? -1 : current_.number + 1};
     if (type_) checkTotal(bit);
-    return run_;
+    return current_;
 }
 
-void Runs::checkTotal(Bit bit) const
+void Fragments::checkTotal(Bit bit) const
 {
     const std::uint64_t length = total();
-    bool isWrong = length > most_ || (run_.isLast && length < rule_.lower);
-    if (run_.isLast && rule_.hasExtensionBit && decoder_.isStrict() && type_->entry->flags & VYR_TYPE_PER_BOUNDS) {
+    bool isWrong = length > maxSize_ || (current_.isLast && length < rule_.lower);
+    if (current_.isLast && rule_.hasExtensionBit && decoder_.isStrict() && type_->entry->flags & VYR_TYPE_PER_BOUNDS) {
         const bool isInside =
             sizesOf(decoder_.world, *type_).contains(length) && isInRoot(decoder_.world, *type_->entry, length);
         isWrong |= isInside == rule_.isOutsideRoot;

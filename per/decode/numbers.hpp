@@ -25,23 +25,23 @@ Length readLength(Decoder& decoder, Bit& bit);
 
 // The lengths of one value, fragment by fragment.
 //
-//     Runs runs{decoder, type, bit, type.sizes, room};
+//     Fragments fragments{decoder, type, bit, type.sizes, room};
 //     do {
-//         const Run run = runs.next(bit);
-//         ... read run.count units ...
-//     } while (!runs.isComplete());
+//         const Fragment fragment = fragments.next(bit);
+//         ... read fragment.count units ...
+//     } while (!fragments.isComplete());
 //
 // The units so far are held against the type's bounds before they are read: row 27.
-class Runs
+class Fragments
 {
 public:
     // Reads the extension bit. room: the most units that the value's memory takes.
-    Runs(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room);
-    explicit Runs(Decoder& decoder) : decoder_{decoder} {} // without bounds
+    Fragments(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room);
+    explicit Fragments(Decoder& decoder) : decoder_{decoder} {} // without bounds
 
-    Run next(Bit& bit);
-    bool isComplete() const { return run_.isLast; }
-    std::uint64_t total() const { return run_.first + run_.count; }
+    Fragment next(Bit& bit);
+    bool isComplete() const { return current_.isLast; }
+    std::uint64_t total() const { return current_.first + current_.count; }
     const SizeRule& rule() const { return rule_; }
 
 private:
@@ -50,8 +50,8 @@ private:
     Decoder& decoder_;
     const Type* type_ = nullptr;
     SizeRule rule_;
-    std::uint64_t most_ = UINT64_MAX;
-    Run run_{0, 0, false, 0};
+    std::uint64_t maxSize_ = UINT64_MAX;
+    Fragment current_{0, 0, false, 0};
 };
 
 // The next octets in one piece, good as long as the buffer.

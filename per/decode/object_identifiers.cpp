@@ -10,7 +10,7 @@
 namespace vyr::per {
 namespace {
 
-constexpr std::size_t mostArcsInArray = 40;
+constexpr std::size_t maxArcsInArray = 40;
 
 bool endsArc(std::uint8_t octet) { return octet < 0x80; }
 
@@ -45,9 +45,9 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     const std::size_t count =
         left.empty() ? 0 : 2 + static_cast<std::size_t>(std::count_if(left.begin(), left.end() - 1, endsArc));
     if (type.links == Links::none) {
-        const std::uint64_t most = std::min(roomFor(type, place), type.longest);
-        if (count > most && most <= mostArcsInArray) decoder.fail(bit, Row::sizeOfString, most + 1);
-        if (count > mostArcsInArray) decoder.fail(bit, Row::tooManyArcs, mostArcsInArray + 1);
+        const std::uint64_t most = std::min(roomFor(type, place), type.maxSize);
+        if (count > most && most <= maxArcsInArray) decoder.fail(bit, Row::sizeOfString, most + 1);
+        if (count > maxArcsInArray) decoder.fail(bit, Row::tooManyArcs, maxArcsInArray + 1);
     }
 
     PlacedList list{decoder.builder, type, place, count};

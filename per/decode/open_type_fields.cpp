@@ -5,19 +5,19 @@
 namespace vyr::per {
 namespace {
 
-// From the first run on, whose length has been read. Under RESTRAIN the copy counts against the limit, or a sender could fill
-// the memory with fragments. It gets some slack: an encoding may be longer than its value.
-void join(Decoder& decoder, Runs& runs, Run run, Bit& bit, Scratch& octets)
+// From the first fragment on, whose length has been read. Under RESTRAIN the copy counts against the limit, or a sender could
+// fill the memory with fragments. It gets some slack: an encoding may be longer than its value.
+void join(Decoder& decoder, Fragments& fragments, Fragment fragment, Bit& bit, Scratch& octets)
 {
     const std::uint32_t limit = decoder.world.block->budgets.memoryLimit;
-    for (;; run = runs.next(bit)) {
-        if (decoder.has(RESTRAIN) && runs.total() > limit + largestFragment)
+    for (;; fragment = fragments.next(bit)) {
+        if (decoder.has(RESTRAIN) && fragments.total() > limit + largestFragment)
             decoder.fail(bit, Row::outputBufferTooSmall, limit);
-        const auto count = static_cast<std::size_t>(run.count);
-        decoder.in.require(bit, 8 * run.count);
+        const auto count = static_cast<std::size_t>(fragment.count);
+        decoder.in.require(bit, 8 * fragment.count);
         if (count != 0) decoder.in.copyOctets(bit, octets.extend(count), count);
-        bit += 8 * run.count;
-        if (run.isLast) return;
+        bit += 8 * fragment.count;
+        if (fragment.isLast) return;
     }
 }
 
@@ -25,8 +25,8 @@ void join(Decoder& decoder, Runs& runs, Run run, Bit& bit, Scratch& octets)
 
 OpenTypeReader::OpenTypeReader(Decoder& decoder, Bit bit, Row ifEmpty) : decoder_{decoder}
 {
-    Runs runs{decoder};
-    const Run first = runs.next(bit);
+    Fragments fragments{decoder};
+    const Fragment first = fragments.next(bit);
     if (first.count == 0 && ifEmpty != Row::noMessage) decoder.fail(bit, ifEmpty);
     if (first.isLast) {
         start_ = bit;
@@ -36,8 +36,8 @@ OpenTypeReader::OpenTypeReader(Decoder& decoder, Bit bit, Row ifEmpty) : decoder
     }
     Joined& joined = joined_.emplace(decoder.world);
     joined.behind = bit;
-    join(decoder, runs, first, joined.behind, joined.octets);
-    end_ = 8 * runs.total();
+    join(decoder, fragments, first, joined.behind, joined.octets);
+    end_ = 8 * fragments.total();
     joined.outer = decoder.in.enter(joined.octets, bit, joined.behind);
 }
 
@@ -56,8 +56,8 @@ Bit OpenTypeReader::finish(Bit bit)
 
 KeptOctets keepOpenType(Decoder& decoder, const Type& type, Bit& bit, Row ifEmpty)
 {
-    Runs runs{decoder};
-    const Run first = runs.next(bit);
+    Fragments fragments{decoder};
+    const Fragment first = fragments.next(bit);
     if (first.count == 0 && ifEmpty != Row::noMessage) decoder.fail(bit, ifEmpty);
     const auto keep = [&](Octets octets) -> KeptOctets {
         if (octets.size() > UINT32_MAX) decoder.fail(bit, Row::sizeTooLong, octets.size());
@@ -69,19 +69,19 @@ KeptOctets keepOpenType(Decoder& decoder, const Type& type, Bit& bit, Row ifEmpt
         return keep(readOctets(decoder, bit, static_cast<std::uint32_t>(first.count), buffer));
     }
     Scratch octets{decoder.world};
-    join(decoder, runs, first, bit, octets);
+    join(decoder, fragments, first, bit, octets);
     return keep(octets.octets());
 }
 
 Bit skipOpenType(Decoder& decoder, Bit bit)
 {
-    Runs runs{decoder};
+    Fragments fragments{decoder};
     do {
-        const Run run = runs.next(bit);
-        if (runs.total() == 0 && decoder.isStrict()) decoder.fail(bit, Row::misencodedValue);
-        decoder.in.require(bit, 8 * run.count);
-        bit += 8 * run.count;
-    } while (!runs.isComplete());
+        const Fragment fragment = fragments.next(bit);
+        if (fragments.total() == 0 && decoder.isStrict()) decoder.fail(bit, Row::misencodedValue);
+        decoder.in.require(bit, 8 * fragment.count);
+        bit += 8 * fragment.count;
+    } while (!fragments.isComplete());
     return bit;
 }
 

@@ -51,10 +51,10 @@ Readers readersOfPlace(const Type& type)
 void chooseReaders(Type& type)
 {
     const Readers ofValue = readersOfValue(type);
-    const Readers readers = ofValue.inFull ? ofValue : readersOfPlace(type);
-    type.readInFull = readers.inFull;
-    type.readValue = readers.fast ? readers.fast : readers.inFull;
-    type.read = type.isPointer && ofValue.inFull ? readPointed : type.readValue;
+    const Readers readers = ofValue.slow ? ofValue : readersOfPlace(type);
+    type.readSlow = readers.slow;
+    type.readValue = readers.fast ? readers.fast : readers.slow;
+    type.read = type.isPointer && ofValue.slow ? readPointed : type.readValue;
 }
 
 } // namespace vyr::per

@@ -15,13 +15,13 @@
 namespace vyr::per {
 namespace {
 
-// Presence bits, up to mostPresenceBits, to be taken one after the other.
+// Presence bits, up to maxPresenceBits, to be taken one after the other.
 class PresenceMap
 {
 public:
     PresenceMap(Decoder& decoder, Bit& bit, std::uint64_t count, Row tooMany) : count_{static_cast<std::uint32_t>(count)}
     {
-        if (count > mostPresenceBits) decoder.fail(bit, tooMany, count);
+        if (count > maxPresenceBits) decoder.fail(bit, tooMany, count);
         decoder.in.require(bit, count);
         decoder.in.copyBits(std::exchange(bit, bit + count), octets_.data(), count_);
     }
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    std::array<std::uint8_t, mostPresenceBits / 8> octets_;
+    std::array<std::uint8_t, maxPresenceBits / 8> octets_;
     std::uint32_t count_;
     std::uint32_t taken_ = 0;
 };
@@ -89,7 +89,7 @@ private:
         }
     }
 
-    // A version that has an addition has all before it, except those that may be absent.
+    // An addition may be present only if every mandatory addition before it is.
     void requireEarlier(Bit bit) const
     {
         if (!missing_) return;
@@ -117,7 +117,7 @@ private:
     [[gnu::noinline]] Bit readUnknown(PresenceMap& map, Bit bit)
     {
         const std::uint32_t count = map.left();
-        std::array<std::uint8_t, mostPresenceBits / 8> bits{};
+        std::array<std::uint8_t, maxPresenceBits / 8> bits{};
         std::optional<KeptAdditions> kept;
         const Component* const holder = type_.holder;
         for (std::uint32_t number = 0; number < count; ++number) {
@@ -219,8 +219,8 @@ Bit readSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* valu
 // The preamble fits a register, and no component of the root needs more than to be read.
 Bit readPlainSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    if (!decoder.in.isAtHand(bit + type.preambleBits)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+    if (!decoder.in.hasBits(bit + type.preambleBits)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
     const NestedStructure nested{decoder.world};
     std::uint64_t map = type.preambleBits != 0 ? decoder.in.word(bit) : 0;
     bit += type.preambleBits;

@@ -20,8 +20,8 @@ Bit readBoolean(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
 
 Bit readBit(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    if (!decoder.in.isAtHand(bit + 1)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, value);
+    if (!decoder.in.hasBits(bit + 1)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
     *value = static_cast<std::uint8_t>(decoder.in.peek(bit, 1));
     return bit + 1;
 }

@@ -53,17 +53,17 @@ void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 template <Contents contents>
 Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
-    const ShortForm& form = type.shortForm;
+    const FastForm& form = type.fastForm;
     const BitReader& in = decoder.in;
     const Bit lengthEnd = form.endFrom(bit);
-    if (!in.isAtHand(lengthEnd)) [[unlikely]]
-        return type.readInFull(decoder, type, bit, place);
+    if (!in.hasBits(lengthEnd)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
     const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
     const unsigned unitBits = unitBitsOf(type, contents);
     const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
     const Bit end = start + length * unitBits;
-    if (!form.covers(length) || !in.isAtHand(end) || (start != lengthEnd && decoder.isStrict())) [[unlikely]]
-        return type.readInFull(decoder, type, bit, place);
+    if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict())) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
 
     const auto count = static_cast<std::size_t>(length);
     placeString(decoder.builder, type, place, length, [&](std::uint8_t* data) {
@@ -97,13 +97,13 @@ public:
         unitBits_ = wide_ ? wide_->bits() : alphabet_ ? alphabet_->bits : unit_ == Unit::bit ? 1 : 8;
     }
 
-    std::size_t octetsFor(const Run& run) const { return static_cast<std::size_t>(octetsOf(unit_, run.count)); }
+    std::size_t octetsFor(const Fragment& fragment) const { return static_cast<std::size_t>(octetsOf(unit_, fragment.count)); }
 
-    // Makes the units of a run readable, and returns where they end.
-    Bit require(Bit bit, const Run& run)
+    // Makes the units of a fragment readable, and returns where they end.
+    Bit require(Bit bit, const Fragment& fragment)
     {
-        const std::uint64_t bits = run.count * unitBits_;
-        if (unitBits_ == 0) spendWithoutInput(decoder_.world, run.count, 1);
+        const std::uint64_t bits = fragment.count * unitBits_;
+        if (unitBits_ == 0) spendWithoutInput(decoder_.world, fragment.count, 1);
         if (bits != 0 && alignsContents(rule_, unitBits_, type_.family == Family::characterString))
             bit = decoder_.align(bit, rule_.isFixed() ? Row::paddingNotZero : Row::lengthPaddingNotZero);
         decoder_.in.require(bit, bits);
@@ -111,17 +111,17 @@ public:
         return bit + bits;
     }
 
-    // data: nullptr for a run without units.
-    void unpack(const Run& run, std::uint8_t* data) const
+    // data: nullptr for a fragment without units.
+    void unpack(const Fragment& fragment, std::uint8_t* data) const
     {
-        const auto count = static_cast<std::size_t>(run.count);
+        const auto count = static_cast<std::size_t>(fragment.count);
         if (wide_)
             unpackWide(data, count);
         else if (alphabet_)
             copyCharacters(decoder_, *alphabet_, start_, data, count);
         else
             decoder_.in.copyBits(start_, data, count * unitBits_);
-        if (decoder_.trace) decoder_.trace->string(type_, {run.count * unitBits_, !rule_.isFixed()}, run, data);
+        if (decoder_.trace) decoder_.trace->string(type_, {fragment.count * unitBits_, !rule_.isFixed()}, fragment, data);
     }
 
 private:
@@ -146,17 +146,17 @@ private:
     Bit start_ = 0;
 };
 
-// What the lengths alone tell against a value.
-void checkRun(Decoder& decoder, const Type& type, Bit bit, const Run& run, std::uint64_t room)
+// Errors that show in the lengths, before the contents are read.
+void checkLength(Decoder& decoder, const Type& type, Bit bit, const Fragment& fragment, std::uint64_t room)
 {
-    const std::uint64_t total = run.first + run.count;
+    const std::uint64_t total = fragment.first + fragment.count;
     if (type.family == Family::encodedOid) {
         if (total > longestIdentifier) decoder.fail(bit, Row::tooManyArcs, total);
         if (total > room) decoder.fail(bit, Row::encodedOidTooLong, total);
         if (total == 0 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
     } else if (decoder.isStrict()) {
         if (total == 0 && type.family == Family::any) decoder.fail(bit, Row::emptyAny);
-        if (!run.isLast && isTimeText(type)) decoder.fail(bit, Row::timeFragmented);
+        if (!fragment.isLast && isTimeText(type)) decoder.fail(bit, Row::timeFragmented);
     }
 }
 
@@ -171,14 +171,14 @@ void placeUtf8AsWide(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* 
 {
     const auto count = text.empty() ? 0 : countUtf8(text);
     if (!count) decoder.fail(bit, Row::badUtf8);
-    if (*count > type.longest) decoder.fail(bit, Row::sizeOfString, *count);
+    if (*count > type.maxSize) decoder.fail(bit, Row::sizeOfString, *count);
     const auto width = static_cast<int>(octetsOf(type.unit, 1));
     placeString(decoder.builder, type, place, *count, [&](std::uint8_t* data) {
         for (; !text.empty(); data += width) storeCharacter(decoder.world, data, width, *takeUtf8(text));
     });
 }
 
-// A fixed array of characters in a block of its own also ends with a NUL.
+// A fixed array of characters in a block of its own: filled with spaces, then a NUL.
 void placePadded(Decoder& decoder, const Type& type, std::uint8_t* place, Octets text)
 {
     const Target block{decoder.builder, place, std::max<std::size_t>(type.size, std::size_t{type.capacity} + 1)};
@@ -189,24 +189,24 @@ Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const std::uint64_t room = roomFor(type, place);
     const bool isOid = type.family == Family::encodedOid;
-    Runs runs{decoder, type, bit, sizesOf(decoder.world, type), isOid ? UINT64_MAX : room};
-    Unpacker unpacker{decoder, type, runs.rule()};
+    Fragments fragments{decoder, type, bit, sizesOf(decoder.world, type), isOid ? UINT64_MAX : room};
+    Unpacker unpacker{decoder, type, fragments.rule()};
     const bool isPadded = type.isPointer && type.entry->kind == VYR_KIND_CHAR_STRING_PAD;
     Scratch units{decoder.world};
     do {
-        const Run run = runs.next(bit);
-        checkRun(decoder, type, bit, run, room);
-        bit = unpacker.require(bit, run);
-        if (run.fragment == -1 && run.count != 0 && type.contents != Contents::wideAsUtf8 && !isPadded) {
-            placeString(decoder.builder, type, place, run.count, [&](std::uint8_t* data) {
-                unpacker.unpack(run, data);
-                checkCharacters(decoder, type, bit, {data, static_cast<std::size_t>(run.count)});
+        const Fragment fragment = fragments.next(bit);
+        checkLength(decoder, type, bit, fragment, room);
+        bit = unpacker.require(bit, fragment);
+        if (fragment.number == -1 && fragment.count != 0 && type.contents != Contents::wideAsUtf8 && !isPadded) {
+            placeString(decoder.builder, type, place, fragment.count, [&](std::uint8_t* data) {
+                unpacker.unpack(fragment, data);
+                checkCharacters(decoder, type, bit, {data, static_cast<std::size_t>(fragment.count)});
             });
             return bit;
         }
-        holdWorkingMemory(decoder.world, unpacker.octetsFor(run));
-        unpacker.unpack(run, run.count != 0 ? units.extend(unpacker.octetsFor(run)) : nullptr);
-    } while (!runs.isComplete());
+        holdWorkingMemory(decoder.world, unpacker.octetsFor(fragment));
+        unpacker.unpack(fragment, fragment.count != 0 ? units.extend(unpacker.octetsFor(fragment)) : nullptr);
+    } while (!fragments.isComplete());
 
     releaseWorkingMemory(decoder.world, units.size());
     checkCharacters(decoder, type, bit, units.octets());
@@ -215,7 +215,7 @@ Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     else if (isPadded)
         placePadded(decoder, type, place, units.octets());
     else
-        placeString(decoder.builder, type, place, runs.total(),
+        placeString(decoder.builder, type, place, fragments.total(),
                     [&](std::uint8_t* data) { std::ranges::copy(units.octets(), data); });
     return bit;
 }
@@ -224,7 +224,7 @@ Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 
 Readers stringReaders(const Type& type)
 {
-    if (!type.shortForm.exists) return {readString};
+    if (!type.fastForm.exists) return {readString};
     switch (type.contents) {
         case Contents::bits: return {readString, readShortString<Contents::bits>};
         case Contents::utf8: return {readString, readShortString<Contents::utf8>};

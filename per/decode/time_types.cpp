@@ -155,7 +155,7 @@ private:
             text_ << within(extensible(0, durationFields[i].most), 0, INT32_MAX, Row::integerTooLong);
         }
         if (present & ofFraction)
-            fraction(1, static_cast<std::uint64_t>(within(extensible(1, 3), 0, mostFractionDigits, Row::integerTooLong)));
+            fraction(1, static_cast<std::uint64_t>(within(extensible(1, 3), 0, maxFractionDigits, Row::integerTooLong)));
         text_ << designator;
     }
 
@@ -187,7 +187,7 @@ private:
     std::uint64_t announcedDigits()
     {
         const std::uint64_t more = readSemiConstrained(decoder_, bit_);
-        require(more < mostFractionDigits);
+        require(more < maxFractionDigits);
         return 1 + more;
     }
 

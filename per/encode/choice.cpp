@@ -16,9 +16,9 @@ Bit writeAlternative(Encoder& encoder, const Component& alternative, Bit bit, co
 Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     const std::uint64_t index = loadUnsigned(value, type.lengthWidth) - 1;
-    const Bit end = type.shortForm.endFrom(bit);
-    if (index > type.shortForm.span || !encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+    const Bit end = type.fastForm.endFrom(bit);
+    if (index > type.fastForm.span || !encoder.out.hasRoom(end)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
     encoder.out.store(bit, index, static_cast<unsigned>(end - bit));
     return writeAlternative(encoder, type.root[static_cast<std::size_t>(index)], end, value);
 }
@@ -53,6 +53,6 @@ Bit writeChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t*
 
 } // namespace
 
-Writers choiceWriters(const Type& type) { return {writeChoice, type.shortForm.exists ? writeRootChoice : nullptr}; }
+Writers choiceWriters(const Type& type) { return {writeChoice, type.fastForm.exists ? writeRootChoice : nullptr}; }
 
 } // namespace vyr::per

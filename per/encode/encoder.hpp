@@ -2,9 +2,9 @@
 //
 //     bit = encoder.write(type, bit, place);
 //
-// Each family of types has a routine for all its values, with their errors and traces. Where the plan has found a short form,
-// a fast path stands in front of it: that checks before it writes, and leaves all else to Type::writeInFull. While a trace is
-// printed, or pointers have to be mapped by the memory manager, the writer has no room for fast paths.
+// Each family of types has a routine for all its values, with their errors and traces. Where the plan has found a FastForm,
+// a fast path runs first: it checks before it writes, and leaves all else to Type::writeSlow. While a trace is printed, or
+// pointers have to be mapped by the memory manager, BitWriter::hasRoom is false, which turns the fast paths off.
 #pragma once
 
 #include <cstdint>
@@ -44,7 +44,7 @@ public:
 // The routines of a type. fast: nullptr when it has no fast path.
 struct Writers
 {
-    Write* inFull;
+    Write* slow;
     Write* fast = nullptr;
 };
 

@@ -22,11 +22,11 @@ std::uint64_t numberIn(const Type& type, const std::uint8_t* value)
 template <class Number>
 Bit writeInRange(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
-    const ShortForm& form = type.shortForm;
+    const FastForm& form = type.fastForm;
     const std::uint64_t offset = static_cast<std::uint64_t>(load<Number>(value)) - form.least;
     const Bit end = form.endFrom(bit);
     if (offset > form.span || !encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+        return type.writeSlow(encoder, type, bit, value);
     encoder.out.store(bit, offset, static_cast<unsigned>(end - bit));
     return end;
 }
@@ -37,9 +37,9 @@ Bit writeWithoutBounds(Encoder& encoder, const Type& type, Bit bit, const std::u
 {
     const auto number = load<Number>(value);
     const auto count = static_cast<unsigned>(twosComplementLength(number));
-    const Bit start = roundUp(bit, type.shortForm.alignment);
+    const Bit start = roundUp(bit, type.fastForm.alignment);
     if (count > 6 || !encoder.out.hasRoom(start + wordBits)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+        return type.writeSlow(encoder, type, bit, value);
     const std::uint64_t top = std::uint64_t{count} << 56 | static_cast<std::uint64_t>(number) << (64 - 8 * count) >> 8;
     return encoder.out.store(start, top >> (56 - 8 * count), 8 + 8 * count);
 }
@@ -52,7 +52,7 @@ Bit writeInteger(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
     const std::uint64_t number = numberIn(type, value);
     bool isInside = range.contains(number);
     if (type.isExtensible) {
-        isInside = isInside && (type.shortForm.exists || isInRoot(encoder.world, *type.entry, number));
+        isInside = isInside && (type.fastForm.exists || isInRoot(encoder.world, *type.entry, number));
         bit = encoder.out.put(bit, !isInside, 1);
     } else if (!isInside) {
         raise(encoder.world, type.isSigned ? Row::rangeSigned : Row::rangeUnsigned, number);
@@ -104,7 +104,7 @@ Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint
 
 Write* fastWriter(const Type& type, bool hasRange)
 {
-    if (!type.shortForm.exists) return nullptr;
+    if (!type.fastForm.exists) return nullptr;
     return withNumberType(type.lengthWidth, type.isSigned, [hasRange]<class Number>(Number) -> Write* {
         return hasRange ? writeInRange<Number> : writeWithoutBounds<Number>;
     });

@@ -24,10 +24,10 @@ Bit writeElements(Encoder& encoder, const Type& type, Bit bit, std::uint64_t bef
 template <Form form>
 Bit writeShortList(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
-    const ShortForm& shortForm = type.shortForm;
-    const Bit end = shortForm.endFrom(bit);
+    const FastForm& fastForm = type.fastForm;
+    const Bit end = fastForm.endFrom(bit);
     if (!encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+        return type.writeSlow(encoder, type, bit, value);
 
     std::uint64_t count = 0;
     const std::uint8_t* at = value;
@@ -37,10 +37,10 @@ Bit writeShortList(Encoder& encoder, const Type& type, Bit bit, const std::uint8
         count = loadUnsigned(value, type.lengthWidth);
         at = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
     }
-    if (!shortForm.covers(count) || (form == Form::pointer && !at && count != 0)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+    if (!fastForm.covers(count) || (form == Form::pointer && !at && count != 0)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
 
-    encoder.out.store(bit, count - shortForm.bias, static_cast<unsigned>(end - bit));
+    encoder.out.store(bit, count - fastForm.bias, static_cast<unsigned>(end - bit));
     return writeElements(encoder, type, end, 0, count, [&] {
         if constexpr (form == Form::fixed) return (at = loadPointer(at)) + type.dataOffset;
         return std::exchange(at, at + type.stride);
@@ -59,9 +59,9 @@ Bit writeList(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* v
     SizeRule rule = type.sizes;
     bit = beginSize(encoder, type, bit, rule, count);
     auto element = elements.begin();
-    return writeRuns(encoder, bit, rule, count, [&](Bit at, const Run& run) {
-        if (encoder.trace) encoder.trace->elements(type, rule, run);
-        return writeElements(encoder, type, at, run.first, run.count, [&] {
+    return writeFragments(encoder, bit, rule, count, [&](Bit at, const Fragment& fragment) {
+        if (encoder.trace) encoder.trace->elements(type, rule, fragment);
+        return writeElements(encoder, type, at, fragment.first, fragment.count, [&] {
             const std::uint8_t* const place = element.place();
             ++element;
             return place;
@@ -73,7 +73,7 @@ Bit writeList(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* v
 
 Writers listWriters(const Type& type)
 {
-    if (!type.shortForm.exists) return {writeList};
+    if (!type.fastForm.exists) return {writeList};
     return {writeList, type.links != Links::none    ? writeShortList<Form::fixed>
                        : type.form == Form::pointer ? writeShortList<Form::pointer>
                                                     : writeShortList<Form::varying>};

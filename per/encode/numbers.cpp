@@ -66,14 +66,15 @@ Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::
         bit = encoder.out.put(bit, rule.isOutsideRoot, 1);
     }
     const bool mayBeLonger = (rule.isOutsideRoot && type.mayGrow) || (isTimeText(type) && type.form == Form::text);
-    if (!rule.contains(length) || (length > type.longest && !mayBeLonger)) raise(encoder.world, Row::sizeOfString, length);
+    if (!rule.contains(length) || (length > type.maxSize && !mayBeLonger)) raise(encoder.world, Row::sizeOfString, length);
     return bit;
 }
 
 Bit writeOctets(Encoder& encoder, Bit bit, Octets octets)
 {
-    return writeRuns(encoder, bit, anySize, octets.size(),
-                     [&](Bit at, const Run& run) { return encoder.out.putBits(at, octets.data() + run.first, 8 * run.count); });
+    return writeFragments(encoder, bit, anySize, octets.size(), [&](Bit at, const Fragment& fragment) {
+        return encoder.out.putBits(at, octets.data() + fragment.first, 8 * fragment.count);
+    });
 }
 
 Bit OpenTypeWriter::finish(Bit end, bool isNull) const

@@ -24,19 +24,19 @@ constexpr std::uint64_t unitsBehind(std::uint64_t length)
 // Checks the length of a string or list and writes its extension bit. rule then is what holds for this value.
 Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::uint64_t length);
 
-// Writes the length, or those of the fragments, and has writeRun(bit, run) write the units behind each.
-template <class WriteRun>
-Bit writeRuns(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_t length, WriteRun&& writeRun)
+// Writes the length, or those of the fragments, and has writeUnits(bit, fragment) write the units behind each.
+template <class WriteUnits>
+Bit writeFragments(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_t length, WriteUnits&& writeUnits)
 {
     const bool isConstrained = rule.isConstrained();
-    Run run{0, 0, false, isConstrained || length < fragmentUnit ? -1 : 1};
-    for (; !run.isLast; run.first += run.count, ++run.fragment) {
-        const std::uint64_t left = length - run.first;
-        run.isLast = isConstrained || left < fragmentUnit;
-        run.count = run.isLast ? left : unitsBehind(left);
+    Fragment fragment{0, 0, false, isConstrained || length < fragmentUnit ? -1 : 1};
+    for (; !fragment.isLast; fragment.first += fragment.count, ++fragment.number) {
+        const std::uint64_t left = length - fragment.first;
+        fragment.isLast = isConstrained || left < fragmentUnit;
+        fragment.count = fragment.isLast ? left : unitsBehind(left);
         bit = isConstrained ? writeConstrained(encoder, bit, length - rule.lower, rule.upper - rule.lower)
                             : writeLength(encoder, bit, left);
-        bit = writeRun(bit, run);
+        bit = writeUnits(bit, fragment);
     }
     return bit;
 }

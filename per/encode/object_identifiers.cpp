@@ -14,7 +14,7 @@ Bit writeArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* v
     if (arcs.malformed()) raise(world, Row::nullInInput);
     const bool isLinked = type.links != Links::none;
     const std::uint64_t count = isLinked ? countArcs(arcs) : load<std::uint16_t>(value);
-    if ((!isLinked && count > type.longest) || (type.form == Form::varying && count > roomInPlace(*type.entry)))
+    if ((!isLinked && count > type.maxSize) || (type.form == Form::varying && count > roomInPlace(*type.entry)))
         raise(world, Row::sizeOfString, count);
     if (count < 2) raise(world, Row::badObjectIdentifier, count);
 

@@ -56,8 +56,8 @@ Writers writersOf(const Type& type)
 void chooseWriters(Type& type)
 {
     const Writers writers = writersOf(type);
-    type.writeInFull = writers.inFull;
-    type.writeValue = writers.fast ? writers.fast : writers.inFull;
+    type.writeSlow = writers.slow;
+    type.writeValue = writers.fast ? writers.fast : writers.slow;
     type.write = type.isPointer && isServed(type) ? writePointed : type.writeValue;
 }
 

@@ -68,7 +68,7 @@ public:
         const std::uint8_t* const at = encoder.valueIn(holder, value + type.holder->offset);
         const Type& bitsType = *holder.root[0].per;
         const Piece bits = onlyPiece(encoder.valueOf(bitsType, at + holder.root[0].offset), bitsType.form);
-        if (bits.length > mostPresenceBits) raise(encoder.world, Row::tooManyAdditions, type.additionCount + bits.length);
+        if (bits.length > maxPresenceBits) raise(encoder.world, Row::tooManyAdditions, type.additionCount + bits.length);
         if (bits.units < bits.length) raise(encoder.world, Row::nullInInput);
         bits_ = bits.data;
         bitCount_ = static_cast<std::uint32_t>(bits.length);
@@ -117,7 +117,7 @@ private:
     raise(world, row, missing.number);
 }
 
-// One bit for each addition or group. A version that has an addition has all before it, except those that may be absent.
+// One bit for each addition or group. An addition may be present only if every mandatory addition before it is.
 Bit writeAdditionBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value, bool hasUnknown)
 {
     const Component* missing = nullptr;
@@ -145,9 +145,9 @@ Bit writeAddition(Encoder& encoder, std::span<const Component> members, Bit bit,
     const OpenTypeWriter field{encoder, bit};
     bit = field.start();
     if (const Component& first = members[0]; first.isInGroup) {
-        if (members.size() > mostPresenceBits &&
-            std::ranges::count_if(members, &Component::hasBit) > std::ptrdiff_t{mostPresenceBits})
-            raise(encoder.world, Row::tooManyGroupFields, mostPresenceBits + 1);
+        if (members.size() > maxPresenceBits &&
+            std::ranges::count_if(members, &Component::hasBit) > std::ptrdiff_t{maxPresenceBits})
+            raise(encoder.world, Row::tooManyGroupFields, maxPresenceBits + 1);
         bit = writePreamble(encoder, bit, first.hasBit ? &first : first.nextWithBit, value, 0, 0);
     }
     Frame part{encoder.world, VYR_FRAME_FIELD};
@@ -160,7 +160,7 @@ Bit writeAddition(Encoder& encoder, std::span<const Component> members, Bit bit,
 {
     const UnknownAdditions unknown{encoder, type, value};
     const std::uint32_t count = type.additionCount + unknown.bitCount();
-    if (count > mostPresenceBits) raise(encoder.world, Row::tooManyAdditions, count);
+    if (count > maxPresenceBits) raise(encoder.world, Row::tooManyAdditions, count);
 
     // X.691 11.9.3.4: a normally small length.
     bit = count <= 64 ? encoder.out.put(bit, count - 1, 7) : writeLength(encoder, encoder.out.put(bit, 1, 1), count);
@@ -186,8 +186,8 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
         traceSequence(encoder, type, value);
     bool isExtended = false;
     if (type.preambleBits != 0) {
-        if (type.preambleBits - type.isExtensible > mostPresenceBits) [[unlikely]]
-            raise(encoder.world, Row::tooManyOptionalFields, mostPresenceBits);
+        if (type.preambleBits - type.isExtensible > maxPresenceBits) [[unlikely]]
+            raise(encoder.world, Row::tooManyOptionalFields, maxPresenceBits);
         isExtended = type.isExtensible && (!type.additions.empty() || type.holder) && hasAdditions(encoder, type, value);
         bit = writePreamble(encoder, bit, type.firstWithBit, value, isExtended, type.isExtensible);
     }

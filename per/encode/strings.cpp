@@ -47,7 +47,7 @@ Bit storeCharacters(Encoder& encoder, const Alphabet& alphabet, Bit bit, const s
 template <Form form, Contents contents>
 Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
-    const ShortForm& shortForm = type.shortForm;
+    const FastForm& fastForm = type.fastForm;
     const std::uint8_t* data = value;
     std::uint64_t length = 0;
     if constexpr (form == Form::text) {
@@ -59,15 +59,15 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
     }
     const auto count = static_cast<std::size_t>(length);
     const unsigned unitBits = unitBitsOf(type, contents);
-    const Bit lengthEnd = shortForm.endFrom(bit);
-    const Bit start = roundUp(lengthEnd, shortForm.contentsAlignment);
-    if (!shortForm.covers(length) || !encoder.out.hasRoom(start + length * unitBits) ||
+    const Bit lengthEnd = fastForm.endFrom(bit);
+    const Bit start = roundUp(lengthEnd, fastForm.contentsAlignment);
+    if (!fastForm.covers(length) || !encoder.out.hasRoom(start + length * unitBits) ||
         (form == Form::pointer && !data && length != 0)) [[unlikely]]
-        return type.writeInFull(encoder, type, bit, value);
+        return type.writeSlow(encoder, type, bit, value);
     if constexpr (contents == Contents::utf8)
-        if (!isAscii({data, count})) return type.writeInFull(encoder, type, bit, value);
+        if (!isAscii({data, count})) return type.writeSlow(encoder, type, bit, value);
 
-    encoder.out.store(bit, length - shortForm.bias, static_cast<unsigned>(lengthEnd - bit));
+    encoder.out.store(bit, length - fastForm.bias, static_cast<unsigned>(lengthEnd - bit));
     if (length == 0) return lengthEnd;
     if constexpr (contents == Contents::bits) return encoder.out.storeBits(start, data, count);
     if constexpr (contents == Contents::characters) return storeCharacters(encoder, *type.alphabet, start, data, count);
@@ -90,11 +90,11 @@ Bit writeUnits(Encoder& encoder, const Type& type, Bit bit, const SizeRule& rule
                std::uint64_t length, Unit unit, unsigned unitBits, PutUnits&& putUnits)
 {
     const bool isAligned = alignsContents(rule, unitBits, type.family == Family::characterString);
-    return writeRuns(encoder, bit, rule, length, [&](Bit at, const Run& run) {
-        const std::uint8_t* const first = data + octetsOf(unit, run.first);
-        const std::uint64_t bits = run.count * unitBits;
-        if (run.count != 0) at = putUnits(isAligned && bits != 0 ? encoder.align(at) : at, first, run.count);
-        if (encoder.trace) encoder.trace->string(type, {bits, !rule.isFixed()}, run, first);
+    return writeFragments(encoder, bit, rule, length, [&](Bit at, const Fragment& fragment) {
+        const std::uint8_t* const first = data + octetsOf(unit, fragment.first);
+        const std::uint64_t bits = fragment.count * unitBits;
+        if (fragment.count != 0) at = putUnits(isAligned && bits != 0 ? encoder.align(at) : at, first, fragment.count);
+        if (encoder.trace) encoder.trace->string(type, {bits, !rule.isFixed()}, fragment, first);
         return at;
     });
 }
@@ -202,7 +202,7 @@ Bit writeWideString(Encoder& encoder, const Type& type, Bit bit, const std::uint
 Bit writeWideAsUtf8(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     const Piece piece = pieceOf(encoder, type, value);
-    if (piece.length > type.longest) raise(encoder.world, Row::sizeOfString, piece.length);
+    if (piece.length > type.maxSize) raise(encoder.world, Row::sizeOfString, piece.length);
     Scratch text{encoder.world};
     for (std::uint64_t position = 0; position < piece.length; ++position) {
         const std::uint32_t character = wideCharacter(type, piece.data, position);
@@ -240,8 +240,8 @@ Writers stringWriters(const Type& type)
 {
     const VyrTypeEntry& entry = *type.entry;
     const bool hasNames = type.unit == Unit::bit && entry.index != 0;
-    const bool isShort = type.shortForm.exists && !hasNames && !(entry.flags & VYR_TYPE_OBJECT_HANDLE);
-    const auto writers = [isShort](Write* inFull, Write* fast) { return Writers{inFull, isShort ? fast : nullptr}; };
+    const bool isShort = type.fastForm.exists && !hasNames && !(entry.flags & VYR_TYPE_OBJECT_HANDLE);
+    const auto writers = [isShort](Write* slow, Write* fast) { return Writers{slow, isShort ? fast : nullptr}; };
     switch (type.contents) {
         case Contents::bits: return writers(writeBitString, shortStringWriter<Contents::bits>(type.form));
         case Contents::utf8: return writers(writeCharacterString, shortStringWriter<Contents::utf8>(type.form));

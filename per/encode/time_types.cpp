@@ -285,7 +285,7 @@ private:
         if (last_ && setting.zone == TimeSetting::local) setting.zone = TimeSetting::difference;
         isPart ? bits(setting.hasFraction, 1) : bits(slot::firstTime - 1 + setting.index(), 6);
         if (setting.hasFraction) {
-            require(digits >= 1 && digits <= mostFractionDigits);
+            require(digits >= 1 && digits <= maxFractionDigits);
             bit_ = writeSemiConstrained(encoder_, bit_, digits - 1);
         }
         if (isPart) bits(setting.index(), 5);
