@@ -55,6 +55,7 @@ bool isMiscellaneous(const Markup& markup)
 // Outside of attribute values, white space other than one blank becomes one blank, or nothing before punctuation.
 void printStartTag(VyrGlobal& world, std::string_view tag)
 {
+    constexpr std::string_view punctuation = "=\"'/>";
     std::size_t printed = 0;
     for (std::size_t at = 0; (at = tag.find_first_of(" \t\r\n\"'", at)) != tag.npos;) {
         if (tag[at] == '"' || tag[at] == '\'') {
@@ -63,7 +64,7 @@ void printStartTag(VyrGlobal& world, std::string_view tag)
         }
         const std::size_t end = tag.find_first_not_of(xmlSpaces, at);
         if (tag.substr(at, end - at) != " ") {
-            print(world, tag.substr(printed, at - printed), tag.find_first_of("=\"'/>", end) == end ? "" : " ");
+            print(world, tag.substr(printed, at - printed), punctuation.find(tag[end]) != tag.npos ? "" : " ");
             printed = end;
         }
         at = end;
@@ -94,7 +95,7 @@ void printBetweenProlog(VyrGlobal& world, std::string_view text)
 // Prints what stands before a piece of markup. Returns whether a line begins then.
 bool printCharacters(VyrGlobal& world, std::string_view characters, const Markup& next)
 {
-    if (!isXmlSpace(characters)) {
+    if (!isAllXmlSpace(characters)) {
         print(world, characters);
         return characters.ends_with('\n') || characters.ends_with('\r');
     }
@@ -102,6 +103,9 @@ bool printCharacters(VyrGlobal& world, std::string_view characters, const Markup
     print(world, "", "\n");
     return true;
 }
+
+// Deeper levels are indented no further, or nested start tags would print blanks in the square of their number.
+constexpr int deepestIndent = 128;
 
 void printIndented(VyrGlobal& world, std::string_view text)
 {
@@ -122,7 +126,7 @@ void printIndented(VyrGlobal& world, std::string_view text)
         if (level == 0 && !isMiscellaneous(markup)) return;
         level -= markup.kind == Kind::endTag;
         if (printCharacters(world, characters, markup) && level != 0)
-            vyrPrint(&world, "%*s", 2 * std::min(level, INT32_MAX / 2), "");
+            vyrPrint(&world, "%*s", 2 * std::min(level, deepestIndent), "");
         printMarkup(world, markup);
     }
 }

@@ -80,7 +80,10 @@ void check(const Value& value, bool isKept = false)
     } else if (kind.family == Family::containing) {
         const ContainedParts parts = containedParts(value.table(), value.type);
         const std::uint8_t* const decoded = parts.decoded ? loadPointer(value.at + parts.decoded->offset) : nullptr;
-        if (decoded && parts.rules == -1) checkContents(contentsType(world, parts.pdu), decoded);
+        if (!parts.decoded || parts.rules != -1) return; // its octets are the same under all rules
+        if (decoded) return checkContents(contentsType(world, parts.pdu), decoded);
+        const Value kept = valueIn(world, value.table().types[parts.encoded->type], value.at + parts.encoded->offset);
+        for (const Piece piece : Pieces{kept}) checkEncoding(world, piece.data, octetsOf(kept.kind().unit, piece.units));
     }
 }
 

@@ -1,4 +1,4 @@
-// Binary encoders copy the encodings that a value holds (open types, ANY, unknown extensions) without a look at them. A value
+// Binary encoders copy the encodings that a value holds (open types, ANY, CONTAINING, unknown extensions) unchecked. A value
 // that was decoded from XML may hold XML text there, so a conversion checks it first.
 #pragma once
 

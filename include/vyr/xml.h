@@ -54,7 +54,7 @@ VYR_API int vyrXML2Binary(VyrGlobal *world, int pdu, int binaryRules, VyrBuf *in
 /* ---- Printing ---- */
 
 /* Prints an XML encoding through vyrPrint: line by line as it is, or, when pretty is not 0, with each element on a line of its
- * own and indented by its depth. data may be what vyrEncode gave with a memory manager that chains its output. */
+ * own and indented by its depth, up to 128 levels. data may be what vyrEncode gave with a memory manager that chains its output. */
 VYR_API void vyrPrintXML(VyrGlobal *world, const void *data, uint32_t length, unsigned char pretty);
 
 #ifdef __cplusplus

@@ -11,6 +11,7 @@
 #include <span>
 #include <string_view>
 
+#include "xml/text/type_classes.hpp"
 #include "xml/text/writer.hpp"
 
 namespace vyr {
@@ -27,9 +28,6 @@ struct CharacterStyle
     bool leavesNamespace = false;     // <bel xmlns=""/>, unless there is a prefix
     std::string_view controlPrefix{}; // <prefix:bel/>
 };
-
-// Whether the octets of a character string type are UTF-8: UTF8String, OID-IRI and RELATIVE-OID-IRI.
-constexpr bool holdsUtf8(const VyrTypeEntry& type) { return type.subKind == 12 || type.subKind == 35 || type.subKind == 36; }
 
 // True when no style changes any of the octets. Looks at sixteen at a time; a shorter text is read twice, overlapping.
 inline bool isPlainText(std::span<const std::uint8_t> text)

@@ -1,6 +1,7 @@
 #include "xml/text/digit_reading.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cmath>
 
@@ -13,8 +14,8 @@ void packHex(std::span<const std::uint8_t> digits, std::uint8_t* octets)
 {
     const std::size_t pairs = digits.size() / 2;
     for (std::size_t i = 0; i < pairs; ++i)
-        octets[i] = static_cast<std::uint8_t>(hexValues[digits[2 * i]] << 4 | hexValues[digits[2 * i + 1]]);
-    if (digits.size() % 2 != 0) octets[pairs] = static_cast<std::uint8_t>(hexValues[digits.back()] << 4);
+        octets[i] = static_cast<std::uint8_t>(hexValue(digits[2 * i]) << 4 | hexValue(digits[2 * i + 1]));
+    if (digits.size() % 2 != 0) octets[pairs] = static_cast<std::uint8_t>(hexValue(digits.back()) << 4);
 }
 
 void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets)
@@ -26,6 +27,38 @@ void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets)
         *octets++ = static_cast<std::uint8_t>(bits << (8 - count));
         digits = digits.subspan(count);
     }
+}
+
+void HugeFromDigits::takePending(VyrGlobal& world)
+{
+    std::uint64_t carry = pending_;
+    for (std::uint32_t& limb : std::span{limbs_}.first(count_)) {
+        carry += std::uint64_t{limb} * scale_;
+        limb = static_cast<std::uint32_t>(carry);
+        carry >>= 32;
+    }
+    pending_ = 0;
+    scale_ = 1;
+    if (carry == 0) return;
+    if (count_ == limbs_.size()) raise(world, tooLong_, longestHugeInteger + 1);
+    limbs_[count_++] = static_cast<std::uint32_t>(carry);
+}
+
+std::span<const std::uint8_t> HugeFromDigits::octets(VyrGlobal& world, bool isNegative)
+{
+    takePending(world);
+    const std::size_t bits = count_ == 0 ? 0 : 32 * (count_ - 1) + std::bit_width(limbs_[count_ - 1]);
+    const std::size_t length = bits / 8 + 1;
+    if (length > octets_.size()) raise(world, tooLong_, length);
+
+    unsigned carry = isNegative;
+    for (std::size_t index = 0; index < length; ++index) {
+        const auto octet = static_cast<std::uint8_t>(index / 4 < count_ ? limbs_[index / 4] >> index % 4 * 8 : 0);
+        carry += isNegative ? 0xFFu - octet : octet;
+        octets_[length - 1 - index] = static_cast<std::uint8_t>(carry);
+        carry >>= 8;
+    }
+    return {octets_.data(), length};
 }
 
 std::optional<double> nearestReal(std::string_view text, std::size_t width)

@@ -1,7 +1,11 @@
-// From the digits in a document to the octets and numbers of a value. The decoders find the digits and judge their form.
+// From the digits in a document to the octets and numbers of a value. The decoders find the digits and check their syntax.
 //
 //     packHex("0A1b", octets);                       0A 1B
 //     packBits("101", octets);                       A0
+//
+//     HugeFromDigits number;
+//     for (const char digit : digits) number.add(world, digit);
+//     placeString(builder, type, place, number.octets(world, isNegative));
 #pragma once
 
 #include <array>
@@ -11,20 +15,85 @@
 #include <span>
 #include <string_view>
 
-#include "xml/text/digit_values.hpp"
+#include "core/base/errors.hpp"
+#include "core/model/huge_integer.hpp"
+#include "xml/text/ascii.hpp"
 
 namespace vyr {
 
-// hexValue by octet, for long runs of digits.
-inline constexpr std::array<std::uint8_t, 256> hexValues = [] {
-    std::array<std::uint8_t, 256> values{};
-    for (std::uint32_t octet = 0; octet < values.size(); ++octet) values[octet] = hexValue(octet);
-    return values;
-}();
+// ---- The value of one digit. Each takes any code point ----
 
-// The first digit goes into the top of the first octet. Zeros fill up the last one.
+inline constexpr std::uint8_t noDigit = 0xFF;
+
+// In either case.
+inline std::uint8_t hexValue(std::uint32_t character)
+{
+    static constexpr std::array<std::uint8_t, 256> values = [] {
+        std::array<std::uint8_t, 256> all{};
+        all.fill(noDigit);
+        for (std::uint8_t digit = 0; digit < 10; ++digit) all['0' + digit] = digit;
+        for (std::uint8_t letter = 0; letter < 6; ++letter) all['A' + letter] = all['a' + letter] = 10 + letter;
+        return all;
+    }();
+    return character < values.size() ? values[character] : noDigit;
+}
+
+// RFC 4648 4. The pad mark is no digit.
+inline std::uint8_t base64Value(std::uint32_t character)
+{
+    static constexpr std::array<std::uint8_t, 128> values = [] {
+        constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+        std::array<std::uint8_t, 128> all{};
+        all.fill(noDigit);
+        for (std::uint8_t value = 0; value < alphabet.size(); ++value) all[static_cast<std::size_t>(alphabet[value])] = value;
+        return all;
+    }();
+    return character < values.size() ? values[character] : noDigit;
+}
+
+// ---- Strings ----
+
+// The first digit goes into the most significant bits of the first octet. The last octet is padded with zeros.
 void packHex(std::span<const std::uint8_t> digits, std::uint8_t* octets);
 void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets);
+
+// ---- Numbers ----
+
+// number * 10 + digit. Raises row 11 beyond 64 bits.
+inline std::uint64_t appendDigit(VyrGlobal& world, std::uint64_t number, std::uint32_t digit)
+{
+    constexpr std::uint64_t most = UINT64_MAX / 10;
+    if (number >= most && (number > most || digit > '5')) [[unlikely]]
+        raise(world, Row::unsignedTooLong, most);
+    return number * 10 + (digit - '0');
+}
+
+// Raises the row tooLong as soon as it is certain that the number takes more than longestHugeInteger octets.
+class HugeFromDigits
+{
+public:
+    explicit HugeFromDigits(Row tooLong = Row::hugeIntegerTooLong) : tooLong_{tooLong} {}
+
+    void add(VyrGlobal& world, char digit)
+    {
+        pending_ = pending_ * 10 + static_cast<std::uint32_t>(digit - '0');
+        scale_ *= 10;
+        if (scale_ == 1'000'000'000) takePending(world);
+    }
+
+    // Two's complement, as long as the magnitude with a sign bit in front: -128 is FF 80. Call it once.
+    std::span<const std::uint8_t> octets(VyrGlobal& world, bool isNegative);
+
+private:
+    void takePending(VyrGlobal& world);
+
+    const Row tooLong_;
+    std::uint32_t pending_ = 0; // up to nine digits that are not in the limbs yet
+    std::uint32_t scale_ = 1;
+    std::size_t count_ = 0;
+    std::array<std::uint32_t, longestHugeInteger / 4> limbs_; // least significant first
+    std::array<std::uint8_t, longestHugeInteger> octets_;
+};
 
 // The float (width 4) or double that is nearest to a well-formed decimal text; nothing when it lies beyond the largest one.
 std::optional<double> nearestReal(std::string_view text, std::size_t width);

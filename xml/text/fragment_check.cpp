@@ -42,7 +42,7 @@ bool isWellFormedXml(std::string_view text, Fragment fragment)
     bool hasElement = false;
     while (!text.empty()) {
         if (const std::string_view characters = takeCharacterData(text); !characters.empty()) {
-            if (depth == 0 && !(allowsSurroundings && isXmlSpace(characters))) return false;
+            if (depth == 0 && !(allowsSurroundings && isAllXmlSpace(characters))) return false;
             continue;
         }
         const Markup markup = takeMarkup(text);

@@ -1,5 +1,5 @@
-// Splits XML text that lies in memory into markup and character data, and judges nothing: for the fragment check, the printer,
-// and encoders that look into stored documents.
+// Splits XML text that lies in memory into markup and character data, and validates nothing: for the fragment check, the
+// printer, and encoders that look into stored documents.
 //
 //     while (!text.empty()) {
 //         const std::string_view characters = takeCharacterData(text);
@@ -10,10 +10,9 @@
 #include <cstdint>
 #include <string_view>
 
-namespace vyr {
+#include "xml/text/ascii.hpp"
 
-inline constexpr std::string_view xmlSpaces = " \t\r\n";
-constexpr bool isXmlSpace(std::string_view text) { return text.find_first_not_of(xmlSpaces) == text.npos; }
+namespace vyr {
 
 struct Markup
 {

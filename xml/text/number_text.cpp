@@ -29,7 +29,7 @@ constexpr std::uint64_t spreadDigits(std::uint32_t number)
     return tens << 8 | (twos - 10 * tens);
 }
 
-// Returns where the digits end. Stores whole words, so up to seven octets behind them change too.
+// Returns where the digits end. Stores whole words, so up to seven octets after them change too.
 std::uint8_t* putDecimal(std::uint8_t* at, std::uint64_t number)
 {
     if (number >= hundredMillion) {

@@ -6,10 +6,6 @@
 namespace vyr {
 namespace {
 
-constexpr std::uint32_t utf8StringTag = 12;
-constexpr std::uint32_t oidIriTag = 35;
-constexpr std::uint32_t relativeOidIriTag = 36;
-
 const char* ownName(const VyrTypeEntry& type)
 {
     return type.name && !(type.flags & VYR_TYPE_NO_NAME) ? name_of(type.name) : nullptr;
@@ -29,8 +25,8 @@ const char* timeName(std::uint32_t tagNumber)
 
 const char* characterStringName(const VyrTypeEntry& type)
 {
-    if (type.subKind == oidIriTag) return "OID_IRI";
-    return type.subKind == relativeOidIriTag ? "RELATIVE_OID_IRI" : vyr_typename(&type);
+    if (isOidIri(type)) return "OID_IRI";
+    return isRelativeOidIri(type) ? "RELATIVE_OID_IRI" : vyr_typename(&type);
 }
 
 const char* nameOfKind(const VyrTypeEntry& type)
@@ -50,11 +46,6 @@ const char* nameOfKind(const VyrTypeEntry& type)
         case Family::timeText: return timeName(type.subKind);
         default: return info.name;
     }
-}
-
-bool isDeferred(const VyrTypeEntry& type)
-{
-    return type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B;
 }
 
 } // namespace
@@ -79,11 +70,11 @@ const char* ownOrXmlTypeName(const VyrGlobal& world, const VyrTypeEntry& type)
     return name ? name : xmlTypeName(world, type);
 }
 
-bool isFormerXmlTypeName(const VyrTypeEntry& type, std::string_view name)
+bool isToleratedXmlTypeName(const VyrTypeEntry& type, std::string_view name)
 {
     if (kindInfo(type).family != Family::characterString || ownName(type)) return false;
-    if (type.kind == VYR_KIND_UNIVERSAL_STRING) return type.subKind == utf8StringTag && name == "UniversalString";
-    return (type.subKind == oidIriTag || type.subKind == relativeOidIriTag) && name == vyr_typename(&type);
+    if (type.kind == VYR_KIND_UNIVERSAL_STRING) return isUtf8String(type) && name == "UniversalString";
+    return holdsIri(type) && name == vyr_typename(&type);
 }
 
 std::optional<std::uintptr_t> typeAttribute(VyrGlobal& world, const VyrTypeEntry& type, TypeAttribute attribute)
@@ -92,6 +83,14 @@ std::optional<std::uintptr_t> typeAttribute(VyrGlobal& world, const VyrTypeEntry
     if (!vyrIsSetFlag(type.name, number)) return std::nullopt;
     if (static_cast<std::uint8_t>(*type.name) >= 0x80 && attribute != TypeAttribute::userFunction) return std::nullopt;
     return reinterpret_cast<std::uintptr_t>(vyrGetUserFunction(&world, type.name, number));
+}
+
+std::string_view alternativeName(VyrGlobal& world, const VyrTypeEntry& type)
+{
+    const auto entry = typeAttribute(world, type, TypeAttribute::elementName);
+    if (!entry) return {};
+    const char* const name = *entry ? reinterpret_cast<const char*>(*entry) : xmlTypeName(world, type);
+    return name ? name : std::string_view{};
 }
 
 } // namespace vyr

@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include "core/table/kind.hpp"
+#include "xml/text/type_classes.hpp"
 
 namespace vyr {
 
@@ -21,9 +22,9 @@ const char* xmlTypeName(const VyrGlobal& world, const VyrTypeEntry& type);
 // The type's own name when it has one, else xmlTypeName.
 const char* ownOrXmlTypeName(const VyrGlobal& world, const VyrTypeEntry& type);
 
-// Whether a name in a document is the one that older encoders wrote for a type without a name of its own: "OID-IRI",
-// "RELATIVE-OID-IRI", and "UniversalString" for a UTF8String held in 4-octet characters. Decoders accept these too.
-bool isFormerXmlTypeName(const VyrTypeEntry& type, std::string_view name);
+// Whether a name is one that decoders accept beside xmlTypeName for a type without a name of its own, although X.680 has
+// another: "OID-IRI", "RELATIVE-OID-IRI", and "UniversalString" for a UTF8String held in 4-octet characters.
+bool isToleratedXmlTypeName(const VyrTypeEntry& type, std::string_view name);
 
 // X.680 table 5: how the values of a type stand in a SET OF or SEQUENCE OF.
 enum class ListItemForm : std::uint8_t
@@ -71,5 +72,9 @@ enum class TypeAttribute : std::int16_t
 // The entry of an attribute, 0 for an empty one; nothing when the type lacks the attribute. A name string that begins with an
 // octet from 0x80 on carries one function and so only userFunction.
 std::optional<std::uintptr_t> typeAttribute(VyrGlobal& world, const VyrTypeEntry& type, TypeAttribute attribute);
+
+// The name that TypeAttribute::elementName gives a type's elements, xmlTypeName for an empty entry. Empty without the
+// attribute.
+std::string_view alternativeName(VyrGlobal& world, const VyrTypeEntry& type);
 
 } // namespace vyr

@@ -1,4 +1,4 @@
-// The output of the XER and E-XER encoders: the kit's Output with tags, lines and the head of a document.
+// The output of the XER and E-XER encoders: an Output with tags, lines and the head of a document.
 //
 //     XmlWriter out{call.world, call.blocks, call.flags};
 //     if (!call.isNested) out.writeHead();       <?xml version="1.0" encoding="UTF-8"?>
@@ -69,7 +69,8 @@ public:
         put(after);
     }
 
-    // put, out of line: for text in an array so small that the compiler would warn of the wide moves which put never makes there.
+    // put, out of line: for text in an array so small that the compiler would warn of the wide moves which put never makes
+    // there.
     void putFew(std::span<const std::uint8_t> octets);
     void repeat(char character, std::uint64_t count);
 

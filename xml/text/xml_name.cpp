@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/primitives/utf8.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr {
 namespace {
@@ -78,13 +79,13 @@ bool contains(std::span<const Range> ranges, std::uint32_t character)
     return range != ranges.end() && range->first <= character;
 }
 
-constexpr bool isAsciiLetter(std::uint32_t character) { return (character | 0x20) - 'a' < 26; }
-constexpr bool isDigit(std::uint32_t character) { return character - '0' < 10; }
-constexpr bool isHexDigit(std::uint32_t character) { return isDigit(character) || (character | 0x20) - 'a' < 6; }
+bool isHexDigit(std::uint32_t character) { return hexValue(character) != noDigit; }
 
 bool isScheme(std::string_view text)
 {
-    const auto continues = [](std::uint8_t c) { return isAsciiLetter(c) || isDigit(c) || c == '+' || c == '-' || c == '.'; };
+    const auto continues = [](std::uint8_t c) {
+        return isAsciiLetter(c) || isDecimalDigit(c) || c == '+' || c == '-' || c == '.';
+    };
     return !text.empty() && isAsciiLetter(static_cast<std::uint8_t>(text[0])) && std::ranges::all_of(text, continues);
 }
 
@@ -100,7 +101,7 @@ bool isXmlNameCharacter(std::uint32_t character)
 {
     if (isXmlNameStart(character)) return true;
     if (character >= 0x80) return contains(digitsAndMarks, character);
-    return isDigit(character) || character == '.' || character == '-';
+    return isDecimalDigit(character) || character == '.' || character == '-';
 }
 
 std::optional<Row> checkXmlName(std::string_view name, Colon colon)
@@ -136,7 +137,7 @@ bool isValidUri(std::string_view text)
     constexpr std::string_view marks = "-;/?:@&=+$,_.!~*'()%#";
     const auto at = [text](std::size_t i) { return i < text.size() ? static_cast<std::uint8_t>(text[i]) : 0U; };
     for (std::size_t i = 0; i < text.size(); ++i) {
-        if (!isAsciiLetter(at(i)) && !isDigit(at(i)) && marks.find(text[i]) == marks.npos) return false;
+        if (!isAsciiLetter(at(i)) && !isDecimalDigit(at(i)) && marks.find(text[i]) == marks.npos) return false;
         if (text[i] == '%' && !(isHexDigit(at(i + 1)) && isHexDigit(at(i + 2)))) return false;
     }
     if (text.find('#') != text.rfind('#')) return false;

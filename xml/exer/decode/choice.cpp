@@ -8,7 +8,7 @@
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
-#include "xml/text/digit_values.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::dex {
 namespace {

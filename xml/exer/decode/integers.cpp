@@ -5,8 +5,7 @@
 #include "coder/enumerator_positions.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/exer/name_tables.hpp"
-#include "xml/text/digit_values.hpp"
-#include "xml/text/number_reader.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::dex {
 namespace {

@@ -6,8 +6,7 @@
 #include "core/primitives/arc_octets.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/arc_names.hpp"
-#include "xml/text/digit_values.hpp"
-#include "xml/text/number_reader.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::dex {
 namespace {

@@ -1,7 +1,7 @@
 // OCTET STRING, in hexadecimal digits or in BASE64.
 #include "coder/decode/placed_string.hpp"
 #include "xml/exer/decode/text.hpp"
-#include "xml/text/digit_values.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::dex {
 namespace {

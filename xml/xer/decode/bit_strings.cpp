@@ -63,8 +63,8 @@ Octets readHexDigits(Decoder& decoder)
 {
     Reader& input = decoder.input;
     const std::uint8_t last = input.isCanonical ? 'F' : 'f';
-    const Octets digits = readDigits(decoder, [last](std::uint8_t octet) { return hexValues[octet] < 16 && octet <= last; });
-    if (input.token == Token::text && hexValues[input.character] != noDigit) input.fail(Canonical::upperCaseHex);
+    const Octets digits = readDigits(decoder, [last](std::uint8_t octet) { return hexValue(octet) < 16 && octet <= last; });
+    if (input.token == Token::text && hexValue(input.character) != noDigit) input.fail(Canonical::upperCaseHex);
     return digits;
 }
 

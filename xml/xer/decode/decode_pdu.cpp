@@ -18,11 +18,11 @@ int failAtPosition(VyrGlobal* world, int row, const void* detail)
     return vyrDenError(world, row, detail);
 }
 
-// The name of the current tag as a text that stays, if an element of the type may be called so. Else empty.
-std::string_view acceptedName(Decoder& decoder, const Type& type, bool acceptsOtherName)
+// The type's name that equals the current tag's; empty when none does. Unlike the tag's it outlives the input block.
+std::string_view acceptedName(Decoder& decoder, const Type& type, bool acceptsAlternativeName)
 {
-    const std::string_view other = acceptsOtherName ? otherName(decoder.world, type) : std::string_view{};
-    for (const std::string_view name : {type.tag.text, type.formerName, other})
+    const std::string_view other = acceptsAlternativeName ? alternativeNameOf(decoder.world, type) : std::string_view{};
+    for (const std::string_view name : {type.tag.text, type.toleratedName, other})
         if (name == decoder.input.name) return name;
     return {};
 }
@@ -47,7 +47,8 @@ struct PduDecoder : Decoder
     {
         const VyrWorldBlock& block = *world.block;
         world.pduNumber = 0;
-        if (call.pdu() != 0) call.identified(call.pdu());
+        const bool isFoundByName = call.pdu() == 0 && !call.takesTypeIndex();
+        if (!isFoundByName) call.identified(call.pdu());
         if (!(world.walkTable->flags & VYR_TABLE_ENUM_NAMES)) raise(world, Row::xmlTableNotUsable);
 
         // Contents go on counting where their string begins.
@@ -60,12 +61,11 @@ struct PduDecoder : Decoder
         else
             input.skipProlog();
 
-        const bool isFoundByName = call.pdu() == 0;
         const VyrTypeEntry& entry = isFoundByName ? call.identified(findPduByName()) : *call.type;
         const Frame frame{world, entry};
-        const bool acceptsOtherName = isFoundByName || block.state & VYR_STATE_STORED_ENCODING;
-        void* const value = has(DEBUGPDU) ? readTraced(typeOf(entry), acceptsOtherName, call.isNested)
-                                          : readPdu(typeOf(entry), acceptsOtherName);
+        const bool acceptsAlternativeName = isFoundByName || block.state & VYR_STATE_STORED_ENCODING;
+        void* const value = has(DEBUGPDU) ? readTraced(typeOf(entry), acceptsAlternativeName, call.isNested)
+                                          : readPdu(typeOf(entry), acceptsAlternativeName);
 
         const bool fillsInput = call.isNested && !input.isCanonical && world.decFlags & STRICT_ENCODING_DECODING_RULES;
         if (fillsInput && !input.hasOnlySpaceLeft()) input.fail(Row::containerLengthMismatch);
@@ -84,12 +84,12 @@ struct PduDecoder : Decoder
         input.failWithName(Row::xmlPduNameUnknown, input.name);
     }
 
-    [[gnu::cold]] void* readTraced(const Type& type, bool acceptsOtherName, bool isNested)
+    [[gnu::cold]] void* readTraced(const Type& type, bool acceptsAlternativeName, bool isNested)
     {
         const Restore level{world.traceLevel, isNested ? world.traceLevel : 0};
         Trace lines{world};
         const Restore tracing{trace, &lines};
-        return readPdu(type, acceptsOtherName);
+        return readPdu(type, acceptsAlternativeName);
     }
 };
 
@@ -100,15 +100,6 @@ void traceTotal(DecodeCall& call)
 }
 
 } // namespace
-
-std::string_view otherName(VyrGlobal& world, const Type& type)
-{
-    const auto entry = type.hasAttributes ? typeAttribute(world, *type.entry, TypeAttribute::elementName) : std::nullopt;
-    const char* const name = !entry   ? nullptr
-                             : *entry ? reinterpret_cast<const char*>(*entry)
-                                      : xmlTypeName(world, *type.entry);
-    return name ? name : std::string_view{};
-}
 
 int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
@@ -122,10 +113,10 @@ int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std
 using namespace vyr;
 using namespace vyr::xer::decode;
 
-void* Decoder::readPdu(const Type& type, bool acceptsOtherName)
+void* Decoder::readPdu(const Type& type, bool acceptsAlternativeName)
 {
     readRootTag(input);
-    const std::string_view name = acceptedName(*this, type, acceptsOtherName);
+    const std::string_view name = acceptedName(*this, type, acceptsAlternativeName);
     if (name.empty()) input.failWithName(Row::xmlTagNotPdu, input.name);
     return wholeValue(type, [&](std::uint8_t* place) { readElement(type, place, name); });
 }

@@ -8,8 +8,8 @@
 //       <photo/>                                  no content
 //     </Person>
 //
-// A routine reads the content of one element. It begins behind Token::start and ends with the first token behind the content,
-// which its caller expects to be the end tag. Behind Token::empty it reads nothing.
+// A routine reads the content of one element. It begins after Token::start and ends with the first token after the content,
+// which its caller expects to be the end tag. After Token::empty it reads nothing.
 //
 //     if (decoder.input.takeTag(component.tag)) decoder.readElement(*component.xer, place, component.tag);
 #pragma once
@@ -21,7 +21,8 @@
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
 #include "vyr/flags.h"
-#include "xml/text/number_reader.hpp"
+#include "xml/text/digit_reading.hpp"
+#include "xml/text/type_names.hpp"
 #include "xml/xer/decode/plan.hpp"
 #include "xml/xer/decode/reader.hpp"
 #include "xml/xer/decode/trace.hpp"
@@ -37,7 +38,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
 
     void read(const Type& type, std::uint8_t* place) { type.read(this, &type, place); }
 
-    // The element whose first tag has been read, up to the end of its last one. name: a TagName or a text that stays.
+    // The element whose first tag has been read, up to the end of its last one. name: a TagName, or a string outside the input.
     template <class Name>
     void readElement(const Type& type, std::uint8_t* place, const Name& name)
     {
@@ -47,10 +48,10 @@ struct VyrXerDecoder : vyr::ValueBuilder
     }
 
     // The element that the current token opens, as a value that stands alone. The result is its handle.
-    void* readPdu(const Type& type, bool acceptsOtherName);
+    void* readPdu(const Type& type, bool acceptsAlternativeName);
 
     // For types whose values are elements: goes to that element. False for a bare item, whose tag is the current token
-    // already, and behind which nothing is read.
+    // already, and after which nothing is read.
     bool enterContent()
     {
         if (std::exchange(isBareItem, false)) return false;
@@ -69,7 +70,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
         input.failWithName(vyr::Row::xmlValueExpected, type.tag.text);
     }
 
-    // The most units that a string or list in this place may have.
+    // The greatest length of a string or list in this place.
     std::uint64_t limitOf(const Type& type, const std::uint8_t* place) const
     {
         return std::min(has(NOCONSTRAIN) ? type.bound : type.checkedBound, roomFor(type, place));
@@ -79,7 +80,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
 
     vyr::xer::decode::Reader input;
-    vyr::Scratch text; // for a routine that calls no other
+    vyr::Scratch text; // shared by the routines of simple values, which never nest
     const Type* const types;
     const std::uint32_t flags;
     bool isBareItem = false; // the value that is read next
@@ -105,7 +106,7 @@ Routine readOpenType, readContaining;                                           
 void readDigitString(Decoder& decoder, const Type& type, std::uint8_t* place, bool hasContent);
 
 // The digits from the current token on, without the white space and comments among them, up to the first tag or other
-// character. They are good until something else is read.
+// character. They are valid until the next read.
 Octets readHexDigits(Decoder& decoder);
 
 // The text from the current token on, up to white space or a tag. Row 159 for more than longest characters.
@@ -120,7 +121,9 @@ inline std::uint64_t readNumber(Decoder& decoder)
     return number;
 }
 
-// What attribute 6 of a type's name string calls its elements; empty when it has none.
-std::string_view otherName(VyrGlobal& world, const Type& type);
+inline std::string_view alternativeNameOf(VyrGlobal& world, const Type& type)
+{
+    return type.hasAttributes ? alternativeName(world, *type.entry) : std::string_view{};
+}
 
 } // namespace vyr::xer::decode

@@ -7,7 +7,7 @@
 namespace vyr::xer::decode {
 namespace {
 
-// Goes to the first digit. True behind a minus sign.
+// Goes to the first digit. True after a minus sign.
 [[gnu::always_inline]] inline bool readSign(Decoder& decoder, const Type& type)
 {
     Reader& input = decoder.input;
@@ -18,7 +18,7 @@ namespace {
     return isNegative;
 }
 
-// start: the position behind the first digit.
+// start: the position after the first digit.
 [[gnu::cold]] void traceInteger(Decoder& decoder, const Type& type, std::uint64_t start, bool isNegative,
                                 std::uint64_t magnitude)
 {

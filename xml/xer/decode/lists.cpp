@@ -9,17 +9,17 @@
 namespace vyr::xer::decode {
 namespace {
 
-// For an item that does not begin just as the plan expects. Returns its name as a text that stays.
+// For an item that does not begin just as the plan expects. Returns its name from the plan, not from the input.
 [[gnu::noinline]] std::string_view readItemTag(Decoder& decoder, const Type& list)
 {
     Reader& input = decoder.input;
     const Type& item = *list.item;
     const bool isNull = item.family == Family::null;
     input.readTag();
-    const std::string_view other = list.itemField ? std::string_view{} : otherName(decoder.world, item);
+    const std::string_view other = list.itemField ? std::string_view{} : alternativeNameOf(decoder.world, item);
     if (input.name == other) return other;
     if (input.name == list.itemTag.text && (other.empty() || isNull)) return list.itemTag.text;
-    if (input.name == item.formerName && !list.itemField) return item.formerName;
+    if (input.name == item.toleratedName && !list.itemField) return item.toleratedName;
     input.failWithName(isNull ? Row::xmlComponentUnknown : Row::xmlElementTypeMismatch, input.name);
 }
 

@@ -18,7 +18,7 @@ namespace {
 [[gnu::noinline]] std::uint64_t readNamedArc(Decoder& decoder, const Type& type, ArcPlace place)
 {
     Reader& input = decoder.input;
-    if (input.token != Token::text || !isLetter(input.character)) decoder.refuseValue(type);
+    if (input.token != Token::text || !isAsciiLetter(input.character)) decoder.refuseValue(type);
     input.refuseIfCanonical(Canonical::numberForm);
     std::array<char, 32> room; // more than any name that counts
     std::size_t size = 0;

@@ -58,7 +58,7 @@ struct Encoding
 Encoding readHexEncoding(Decoder& decoder, const Type& type)
 {
     Reader& input = decoder.input;
-    if (hexValues[input.character] == noDigit) decoder.refuseValue(type);
+    if (hexValue(input.character) == noDigit) decoder.refuseValue(type);
     input.refuseIfCanonical(Canonical::openTypeHex);
     const Octets digits = readHexDigits(decoder);
     if (input.token == Token::text) input.fail(Row::xmlValueExpected, "OCTET STRING");
@@ -106,7 +106,7 @@ void readAny(Decoder& decoder, const Type& type, std::uint8_t* place)
 }
 
 // Octets in hexadecimal stay as they are: nothing tells their rules.
-void readFreeOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
+void readUnboundOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const OpenTypeTarget target{decoder, *type.entry, place};
     if (const int pdu = decoder.input.token == Token::opening ? target.findContents() : 0) {
@@ -179,24 +179,24 @@ void readContainedElement(Decoder& decoder, const Type& type, const ContainedPar
 [[gnu::noinline]] void readContainedString(Decoder& decoder, const Type& type, std::uint8_t* place, bool hasContent)
 {
     Reader& input = decoder.input;
-    TextPosition behind;
+    TextPosition after;
     const auto readString = [&](const VyrTypeEntry& string, std::uint8_t* encoded) {
         Frame part{decoder.world, VYR_FRAME_FIELD};
         part.enter(nullptr, 0, string);
         readDigitString(decoder, decoder.typeOf(string), encoded, hasContent);
-        behind = input.pauseCounting();
+        after = input.pauseCounting();
     };
     vyr::readContaining(decoder, input, *type.entry, place, readString, input.textPosition());
-    input.countFrom(behind);
+    input.countFrom(after);
 }
 
 } // namespace
 
 void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    if (type.family == Family::openType && type.entry->kind != VYR_KIND_OPEN_TYPE) return readDeferred(decoder, type, place);
+    if (isDeferred(*type.entry)) return readDeferred(decoder, type, place);
     if (decoder.input.token == Token::start) decoder.input.look();
-    type.family == Family::any ? readAny(decoder, type, place) : readFreeOpenType(decoder, type, place);
+    type.family == Family::any ? readAny(decoder, type, place) : readUnboundOpenType(decoder, type, place);
 }
 
 // X.680 22.9, 23.3: contents under the same rules may stand there as an element.

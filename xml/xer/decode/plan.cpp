@@ -20,7 +20,7 @@ void planNames(VyrGlobal& world, Type& type)
     const VyrTypeEntry& entry = *type.entry;
     type.tag = TagName{textOf(ownOrXmlTypeName(world, entry))};
     for (const std::string_view name : {textOf(vyr_typename(&entry)), std::string_view{"UniversalString"}})
-        if (isFormerXmlTypeName(entry, name)) type.formerName = name;
+        if (isToleratedXmlTypeName(entry, name)) type.toleratedName = name;
     for (const TypeAttribute one : {TypeAttribute::elementLimit, TypeAttribute::secondRoot, TypeAttribute::elementName})
         type.hasAttributes |= typeAttribute(world, entry, one).has_value();
 }
@@ -29,9 +29,8 @@ void planBounds(const VyrControlTable& table, Type& type)
 {
     const VyrTypeEntry& entry = *type.entry;
     type.bound = type.checkedBound = noBound;
-    const bool isIri = entry.subKind == 35 || entry.subKind == 36;
-    type.holdsUtf8 = type.unit == Unit::octet && (entry.subKind == 12 || isIri);
-    type.hasSyntax = type.family == Family::timeText || isIri || entry.subKind == 23 || entry.subKind == 24;
+    type.holdsUtf8 = type.unit == Unit::octet && holdsUtf8(entry);
+    type.hasSyntax = type.family == Family::timeText || holdsIri(entry) || holdsClockTime(entry);
     type.hasNamedBits = type.family == Family::bitString && entry.index != 0;
     if (type.hasNamedBits) type.fewestBits = sizeBounds(table, entry).lower;
     if (!(entry.flags & VYR_TYPE_SIZE_BOUNDED) || entry.bound < 0) return;
@@ -91,8 +90,8 @@ void planParts(Type& type, std::span<Component> parts, std::span<const Type> typ
 // X.680 26, table 5. A deferred value stands in a list as that of its PDU would.
 void planItems(PlanMaker& maker, Type& list, const Type& item)
 {
-    const bool isDeferred = item.family == Family::openType && item.entry->kind != VYR_KIND_OPEN_TYPE;
-    const VyrTypeEntry* const bound = isDeferred ? findContentsPdu(maker.world, maker.table, item.entry->index) : nullptr;
+    const VyrTypeEntry* const bound =
+        isDeferred(*item.entry) ? findContentsPdu(maker.world, maker.table, item.entry->index) : nullptr;
     const std::uint32_t kind = bound ? bound->kind : item.entry->kind;
     list.item = &item;
     list.hasBareItems = listItemForm(kind) != ListItemForm::delimited && kind != VYR_KIND_NULL;

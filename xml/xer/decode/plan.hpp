@@ -20,7 +20,7 @@ struct Component : ComponentPlan
 {
     const Type* xer;
     TagName tag;            // its identifier; none for the holder of unknown extensions
-    std::uint32_t groupEnd; // index behind its extension addition group, which also tells groups apart; 0: it is in none
+    std::uint32_t groupEnd; // index after its extension addition group, which also tells groups apart; 0: it is in none
     bool isMandatory;       // in the root, in its group, or as soon as a later addition is there
 };
 
@@ -37,8 +37,8 @@ struct VyrXerDecType : vyr::TypePlan
     std::span<const vyr::xer::decode::Component> parts() const { return {firstPart, componentCount}; }
 
     void (*read)(VyrXerDecoder*, const VyrXerDecType*, void* place);
-    vyr::xer::decode::TagName tag; // of its element where no identifier names it
-    std::string_view formerName;   // that older encoders wrote in its place
+    vyr::xer::decode::TagName tag;  // of its element where no identifier names it
+    std::string_view toleratedName; // accepted in its place, see isToleratedXmlTypeName
 
     // SET, SEQUENCE, CHOICE
     const vyr::xer::decode::Component* firstPart;
@@ -56,7 +56,7 @@ struct VyrXerDecType : vyr::TypePlan
     const std::int32_t* unknownEnumerator; // the number that stands for all other identifiers
     bool holdsPosition;
 
-    // Strings, lists and arcs: the most units, whatever the flags say, and when constraints are checked.
+    // Strings, lists and arcs: the greatest length under NOCONSTRAIN, and without it.
     std::uint64_t bound;
     std::uint64_t checkedBound;
     std::uint64_t fewestBits; // a shorter string of named bits is filled up with zeros

@@ -10,7 +10,7 @@ namespace vyr::xer::decode {
 TagName::TagName(std::string_view name) : text{name}
 {
     const Octets octets = asOctets(name);
-    if (name.empty() || name.size() > longestTagName || !isLetter(octets.front()) || name.back() == '-') return;
+    if (name.empty() || name.size() > longestTagName || !isAsciiLetter(octets.front()) || name.back() == '-') return;
     if (!std::ranges::all_of(octets, [](std::uint8_t octet) { return continuesName[octet]; })) return;
     const std::size_t inWords = std::min(name.size(), sizeof words_);
     std::memcpy(words_.data(), name.data(), inWords);
@@ -23,10 +23,10 @@ TagName::TagName(std::string_view name) : text{name}
 Token Reader::lookFurther(Gap gap)
 {
     for (;;) {
-        if (gap == Gap::skipped && !isCanonical) takeRun(isSpace);
+        if (gap == Gap::skipped && !isCanonical) takeRun(isXmlSpace);
         character = octet();
         if (character != '<') {
-            if (gap != Gap::skipped || !isSpace(character)) return token = Token::text;
+            if (gap != Gap::skipped || !isXmlSpace(character)) return token = Token::text;
             refuseIfCanonical(Canonical::whitespace);
             continue;
         }
@@ -45,16 +45,16 @@ Token Reader::lookFurther(Gap gap)
     }
 }
 
-// Returns the octet behind the name. A name that may not stay in the window until its tag has ended is copied.
+// Returns the octet after the name. A name that may not stay in the window until its tag has ended is copied.
 std::uint8_t Reader::readName()
 {
-    if (!isLetter(peek())) {
+    if (!isAsciiLetter(peek())) {
         ++at_;
         fail(Row::xmlTagNameExpected);
     }
     const auto isInName = [](std::uint8_t octet) { return continuesName[octet]; };
     name = asText(takeRun(isInName));
-    if (name.size() > longestTagName || ahead() < 2 || isSpace(*at_)) [[unlikely]] {
+    if (name.size() > longestTagName || ahead() < 2 || isXmlSpace(*at_)) [[unlikely]] {
         std::size_t size = 0;
         for (std::string_view run = name;; run = asText(takeRun(isInName))) {
             if (run.size() > longestTagName - size) {
@@ -66,22 +66,22 @@ std::uint8_t Reader::readName()
         }
         name = {nameRoom_.data(), size};
     }
-    const std::uint8_t behind = *at_++;
+    const std::uint8_t after = *at_++;
     if (name.back() == '-') failWithName(Row::xmlTagNameInvalid, name);
-    return behind;
+    return after;
 }
 
 std::uint8_t Reader::skipSpaceInTag(std::uint8_t first)
 {
-    while (isSpace(first) && !isCanonical) first = octet();
+    while (isXmlSpace(first) && !isCanonical) first = octet();
     return first;
 }
 
 Token Reader::readTag()
 {
-    const std::uint8_t behind = skipSpaceInTag(readName());
-    if (behind == '>') return token = Token::start;
-    if (behind != '/' || octet() != '>') fail(Row::xmlTagSyntax);
+    const std::uint8_t after = skipSpaceInTag(readName());
+    if (after == '>') return token = Token::start;
+    if (after != '/' || octet() != '>') fail(Row::xmlTagSyntax);
     return token = Token::empty;
 }
 
@@ -102,12 +102,12 @@ void Reader::expectEnd(std::string_view expected)
 void Reader::skipProlog()
 {
     const auto skipSpace = [&] {
-        while (isSpace(peek())) ++at_;
+        while (isXmlSpace(peek())) ++at_;
     };
     const auto expect = [&](std::string_view text) {
         for (const char wanted : text) {
             const std::uint8_t found = octet();
-            if (wanted == ' ' ? !isSpace(found) : found != wanted) fail(Row::xmlStartTagExpected);
+            if (wanted == ' ' ? !isXmlSpace(found) : found != wanted) fail(Row::xmlStartTagExpected);
             if (wanted == ' ') skipSpace();
         }
     };
@@ -132,7 +132,7 @@ void Reader::skipMarkup()
     first == '-' ? skipComment() : first == '>' ? void() : skipDeclaration();
 }
 
-// Behind "<!-". XML 1.0 2.5: the first "--" ends a comment.
+// After "<!-". XML 1.0 2.5: the first "--" ends a comment.
 void Reader::skipComment()
 {
     if (octet() != '-') fail(Row::xmlCommentExpected);
@@ -198,15 +198,15 @@ std::uint32_t Reader::readCharacterReference()
     std::uint32_t code = 0;
     bool hasDigits = false;
     std::uint8_t found;
-    for (; hexValues[found = octet()] < base; hasDigits = true) {
-        const std::uint64_t more = std::uint64_t{code} * base + hexValues[found];
+    for (; hexValue(found = octet()) < base; hasDigits = true) {
+        const std::uint64_t more = std::uint64_t{code} * base + hexValue(found);
         if (more > UINT32_MAX) fail(Row::unsignedTooLong, code);
         code = static_cast<std::uint32_t>(more);
     }
     if (found != ';' || !hasDigits) fail(Row::xmlBadEscape);
 
     // XML 1.0 2.2
-    const bool isAllowed = code < ' '       ? isSpace(static_cast<std::uint8_t>(code))
+    const bool isAllowed = code < ' '       ? isXmlSpace(static_cast<std::uint8_t>(code))
                            : code <= 0xFFFF ? code < 0xD800 || (code >= 0xE000 && code <= 0xFFFD)
                                             : code <= 0x10FFFF;
     if (!isAllowed) fail(Row::xmlBadStringCharacter, code);
@@ -215,7 +215,7 @@ std::uint32_t Reader::readCharacterReference()
 
 bool Reader::hasOnlySpaceLeft()
 {
-    for (takeRun(isSpace); at_ == end_; takeRun(isSpace)) {
+    for (takeRun(isXmlSpace); at_ == end_; takeRun(isXmlSpace)) {
         const TextPosition position = pauseCounting();
         if (!tryRefill()) return true;
         countFrom(position);
@@ -278,34 +278,6 @@ void Reader::failWithName(Row row, std::string_view tagName)
     fail(row, nameRoom_.data());
 }
 
-void Reader::fail(Canonical broken)
-{
-    static constexpr const char* texts[] = {
-        "XML prolog not allowed",
-        "whitespace not allowed",
-        "uppercase hexadecimal digits should have been used",
-        "invalid escape sequence",
-        "empty-element tag expected",
-        "REAL zero must consist of the single digit 0",
-        "integer part of REAL must consist of a single non-zero digit",
-        "REAL value must contain fractional part",
-        "REAL value may not contain trailing zeroes in fractional part",
-        "REAL value must contain uppercase E followed by exponent",
-        "REAL value may not contain plus sign(s)",
-        "no trailing zeroes allowed for this BIT STRING type",
-        "default value encoding should have been present",
-        "number form of OBJECT IDENTIFIER should have been used",
-        "time type value must end with Z",
-        "seconds should have been present",
-        "invalid representation for midnight",
-        "decimal point should have been used to separate fractional portions of seconds",
-        "seconds fraction should not contain trailing zeroes",
-        "seconds fraction should be of definite length",
-        "XML encoding for contained type should have been used",
-        "OpenTypes in HEX are not allowed",
-    };
-    static_assert(std::size(texts) == static_cast<std::size_t>(Canonical::openTypeHex) + 1);
-    fail(Row::xmlNotCanonical, texts[static_cast<std::size_t>(broken)]);
-}
+void Reader::fail(Canonical broken) { fail(Row::xmlNotCanonical, reasonText(broken)); }
 
 } // namespace vyr::xer::decode

@@ -21,6 +21,7 @@
 
 #include "coder/decode/containing.hpp"
 #include "coder/decode/input.hpp"
+#include "xml/xer/canonical.hpp"
 #include "xml/xer/decode/tag_name.hpp"
 
 namespace vyr::xer::decode {
@@ -43,35 +44,6 @@ enum class Gap : std::uint8_t
     inWord,   // white space is text, a comment reads as one blank
     skipped   // CXER: an error
 };
-
-// The rules of X.693 9 that a document may break. Each has its text in row 172.
-enum class Canonical : std::uint8_t
-{
-    prolog,
-    whitespace,
-    upperCaseHex,
-    escape,
-    emptyElement,
-    realZero,
-    realIntegerPart,
-    realFraction,
-    realTrailingZeros,
-    realExponent,
-    realPlusSign,
-    trailingZeroBits,
-    defaultValue,
-    numberForm,
-    timeZone,
-    timeSeconds,
-    midnight,
-    timeDecimalPoint,
-    timeTrailingZeros,
-    timeFraction,
-    containedXml,
-    openTypeHex
-};
-
-constexpr bool isSpace(std::uint8_t octet) { return octet == ' ' || octet == '\n' || octet == '\t' || octet == '\r'; }
 
 class Reader : public Input
 {
@@ -115,10 +87,10 @@ public:
     bool takeTag(const TagName& expected)
     {
         if (!expected.begins(at_, ahead())) return false;
-        const std::uint8_t* const behind = at_ + expected.text.size();
-        const bool isEmpty = behind[0] == '/';
-        if (behind[isEmpty] != '>') return false;
-        at_ = behind + 1 + isEmpty;
+        const std::uint8_t* const after = at_ + expected.text.size();
+        const bool isEmpty = after[0] == '/';
+        if (after[isEmpty] != '>') return false;
+        at_ = after + 1 + isEmpty;
         token = isEmpty ? Token::empty : Token::start;
         name = expected.text;
         return true;
@@ -140,15 +112,15 @@ public:
 
     // ---- Character data ----
 
-    // The octets in the window from here on that pass a test. Good until something else is read.
+    // The octets in the window from here on that pass a test. Valid until the next read.
     template <class Test>
     Octets takeRun(Test&& belongs)
     {
         const std::uint8_t* const first = at_;
-        const std::uint8_t* behind = first;
-        while (behind != end_ && belongs(*behind)) ++behind;
-        at_ = behind;
-        return {first, behind};
+        const std::uint8_t* after = first;
+        while (after != end_ && belongs(*after)) ++after;
+        at_ = after;
+        return {first, after};
     }
 
     // Like look when an end tag begins here in the window; else nothing is read.
@@ -161,19 +133,19 @@ public:
     }
 
     bool isAt(char wanted) const { return token == Token::text && character == wanted; }
-    bool isAtDigit() const { return token == Token::text && isDigit(character); }
+    bool isAtDigit() const { return token == Token::text && isDecimalDigit(character); }
 
-    // Behind a number or another text without white space: passes what may stand before the end tag.
+    // After a number or another text without white space: passes what may stand before the end tag.
     void finishWord()
     {
-        if (token == Token::text && isSpace(character)) [[unlikely]]
+        if (token == Token::text && isXmlSpace(character)) [[unlikely]]
             skipTrailingSpace();
     }
 
-    // Behind "&": the character that the reference stands for.
+    // After "&": the character that the reference stands for.
     std::uint32_t readReference();
 
-    // ---- Single octets, for who reads tags in another way ----
+    // ---- Single octets, for skipping and capturing elements ----
 
     std::uint8_t peek()
     {
@@ -187,7 +159,7 @@ public:
         return *at_++;
     }
 
-    // Behind "<", when "!" or "?" follows: passes a comment, a processing instruction or a declaration.
+    // After "<", when "!" or "?" follows: passes a comment, a processing instruction or a declaration.
     void skipMarkup();
 
     // Passes the rest of the input. False at an octet that is no white space.
@@ -199,7 +171,7 @@ public:
 
     // ---- Positions and messages ----
 
-    // Counting goes on from a position in the block that is current now. Whoever lends the input pauses it meanwhile.
+    // Counting goes on from a position in the block that is current now. It is paused while a nested call has the input.
     void countFrom(TextPosition position)
     {
         position_ = position;
@@ -219,7 +191,7 @@ public:
     Token token = Token::text;
     std::uint8_t character = 0; // of Token::text
     const bool isCanonical;
-    std::string_view name; // of the tag that was read last; good until something else is read
+    std::string_view name; // of the tag that was read last; valid until the next read
 
 private:
     Token lookFurther(Gap gap);

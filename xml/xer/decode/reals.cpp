@@ -32,7 +32,7 @@ std::string_view takeAllDigits(std::string_view& text)
     return digits;
 }
 
-// X.693 9.2 for CXER. The mantissa of a negative number and a single digit pass in any form: peers write them so.
+// X.693 9.2 for CXER. We are laxer in two cases: a single digit, and the integer part of a negative number.
 void checkNumber(Decoder& decoder, const Type& type, std::string_view text)
 {
     Reader& input = decoder.input;

@@ -126,7 +126,7 @@ private:
         secondRoot
     };
 
-    // The index of the first component behind a second extension marker, where the table tells it.
+    // The index of the first component after a second extension marker, where the table tells it.
     std::uint32_t secondRoot() const
     {
         if (!type_.hasAttributes || !type_.isExtensible) [[likely]]
@@ -135,7 +135,7 @@ private:
             typeAttribute(decoder_.world, *type_.entry, TypeAttribute::secondRoot).value_or(UINT32_MAX));
     }
 
-    // The usual case: the tag is that of the next component, or of one behind some that may be absent.
+    // The usual case: the tag is that of the next component, or of one after some that may be absent.
     const Component* takeFromFirstRoot(const Component* end)
     {
         for (const Component* component = type_.firstPart + next_; component < end; ++component) {
@@ -210,7 +210,7 @@ private:
                 refuseAbsence(component.isAddition ? Row::groupFieldMissing : Row::fieldOmitted, component);
     }
 
-    std::uint32_t next_ = 0;               // the index behind the last component that was read
+    std::uint32_t next_ = 0;               // the index after the last component that was read
     Section section_ = Section::firstRoot; // of that component
     std::optional<Scratch> unknownName_;
 };

@@ -82,7 +82,7 @@ std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longes
     Reader& input = decoder.input;
     Scratch& word = decoder.text;
     word.clear();
-    for (; input.token == Token::text && !isSpace(input.character); input.look(Gap::inWord)) {
+    for (; input.token == Token::text && !isXmlSpace(input.character); input.look(Gap::inWord)) {
         *word.extend(1) = input.character;
         const Octets run = input.takeRun([](std::uint8_t octet) { return octet > ' ' && octet != '<'; });
         if (word.size() + run.size() > longest) decoder.refuseValue(type);
@@ -100,7 +100,7 @@ void readClockTime(Decoder& decoder, const Type& type, std::uint8_t* place)
     const std::string_view text = readWord(decoder, type, longest);
     if (decoder.trace) decoder.trace->leaf(type, text.size(), decoder.trace->text.quoted(text));
 
-    const TimeType timeType = type.entry->kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
+    const TimeType timeType = timeTypeOfStruct(*type.entry);
     VyrTimeStruct time{};
     if (std::string_view rest = text; !takeTime(rest, timeType, time) || !rest.empty()) decoder.refuseValue(type);
     if (const auto broken = input.isCanonical ? brokenRule(TimeText{text, timeType}) : std::nullopt) input.fail(*broken);

@@ -18,7 +18,7 @@ namespace {
 constexpr std::array<bool, 256> plainOctets = [] {
     std::array<bool, 256> table{};
     for (std::uint8_t octet = 0; octet < 0x80; ++octet)
-        table[octet] = (octet >= ' ' || isSpace(octet)) && octet != '<' && octet != '&';
+        table[octet] = (octet >= ' ' || isXmlSpace(octet)) && octet != '<' && octet != '&';
     return table;
 }();
 
@@ -98,7 +98,7 @@ std::optional<std::uint32_t> readCharacter(Reader& input, const Type& type)
     const std::size_t width = widthOf(type);
     decoder.trace->leaf(type, text.size() / width,
                         width != 1                  ? shown.characters(text.data(), text.size() / width, width)
-                        : type.entry->subKind == 12 ? shown.hex(text)
+                        : isUtf8String(*type.entry) ? shown.hex(text)
                                                     : shown.quoted(asText(text)));
 }
 
@@ -110,9 +110,9 @@ std::optional<std::uint32_t> readCharacter(Reader& input, const Type& type)
     if (decoder.has(NOCONSTRAIN) || type.form == Form::fixed || type.unit != Unit::octet) return;
     if (type.family == Family::timeText) {
         if (decoder.input.isCanonical) checkCanonicalTime(world, asText(text));
-    } else if (tagNumber == 35 || tagNumber == 36) {
+    } else if (holdsIri(*type.entry)) {
         checkIri(world, asText(text), iriForm(tagNumber));
-    } else if ((tagNumber == 23 || tagNumber == 24) && type.form != Form::pointer) {
+    } else if (holdsClockTime(*type.entry) && type.form != Form::pointer) {
         Scratch terminated{world};
         terminated.append(text);
         *terminated.extend(1) = 0;

@@ -8,18 +8,16 @@
 #include <string_view>
 
 #include "core/base/access.hpp"
+#include "xml/text/ascii.hpp"
 
 namespace vyr::xer::decode {
 
 inline constexpr std::size_t longestTagName = 256;
 
-constexpr bool isLetter(std::uint8_t octet) { return static_cast<unsigned>((octet | 0x20) - 'a') < 26; }
-constexpr bool isDigit(std::uint8_t octet) { return static_cast<unsigned>(octet - '0') < 10; }
-
 inline constexpr std::array<bool, 256> continuesName = [] {
     std::array<bool, 256> table{};
     for (std::uint8_t octet = 0; octet < 0x80; ++octet)
-        table[octet] = isLetter(octet) || isDigit(octet) || octet == '-' || octet == '_';
+        table[octet] = isAsciiLetter(octet) || isDecimalDigit(octet) || octet == '-' || octet == '_';
     return table;
 }();
 

@@ -11,17 +11,17 @@ class Nesting
 public:
     void passText(Reader& input)
     {
-        while (input.peek() != '<') hasText_ |= !isSpace(input.octet()) || input.isCanonical;
+        while (input.peek() != '<') hasText_ |= !isXmlSpace(input.octet()) || input.isCanonical;
     }
 
     // False for text beside an element that is not empty.
     bool add(Token tag)
     {
-        if (hasText_ && (tag == Token::start || isBehindEnd_)) return false;
+        if (hasText_ && (tag == Token::start || isAfterEndTag_)) return false;
         if (tag == Token::empty) return true;
-        isBehindEnd_ = tag == Token::end;
+        isAfterEndTag_ = tag == Token::end;
         hasText_ = false;
-        isBehindEnd_ ? --depth_ : ++depth_;
+        isAfterEndTag_ ? --depth_ : ++depth_;
         return true;
     }
 
@@ -30,7 +30,7 @@ public:
 private:
     std::uint64_t depth_ = 1;
     bool hasText_ = false;
-    bool isBehindEnd_ = false;
+    bool isAfterEndTag_ = false;
 };
 
 } // namespace
@@ -58,7 +58,7 @@ void Capture::tag(std::string_view opening, std::string_view name, std::string_v
     for (const std::string_view piece : {opening, name, closing}) input_.addToCopy(copy_, asOctets(piece));
 }
 
-// Names and attributes are not looked at: the encoding may be one of E-XER.
+// Names and attributes are copied unchecked. The encoder checks a stored encoding before it writes it.
 Token Capture::passToTagEnd(bool mayBeEmpty)
 {
     input_.takeRun([](std::uint8_t octet) { return continuesName[octet]; });
@@ -69,7 +69,7 @@ Token Capture::passToTagEnd(bool mayBeEmpty)
     return Token::empty;
 }
 
-// Behind "<". Of an end tag only "/" is read; a comment gives Token::text.
+// After "<". Of an end tag only "/" is read; a comment gives Token::text.
 Token Capture::passTag()
 {
     const std::uint8_t first = input_.peek();

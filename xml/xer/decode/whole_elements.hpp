@@ -1,4 +1,4 @@
-// Elements whose type is not known, or not wanted: they are passed, or copied as they stand.
+// Elements whose type is not known, or not wanted: they are skipped, or copied as they stand.
 //
 // Both count the depth and keep no names, so any nesting takes no memory, and an end tag may name another element than its
 // start tag. Text may stand only in an element that holds nothing else but empty elements.
@@ -29,7 +29,7 @@ public:
     // The element that the current token opens. A tag that has been read is written anew from its name.
     void element();
 
-    // What stands behind the start tag that has been read. The token is then Token::end.
+    // What stands after the start tag that has been read. The token is then Token::end.
     void content();
 
     void tag(std::string_view opening, std::string_view name, std::string_view closing);

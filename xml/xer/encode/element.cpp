@@ -14,10 +14,10 @@ void writeLaidOut(Element& part, Start start)
     const std::uint32_t outer = out.indent;
     if (start == Start::newLine) {
         // The stored text of a deferred value was indented as a document of its own.
-        const bool isDeferred = part.type->plan->family == Family::openType && part.type->entry().kind != VYR_KIND_OPEN_TYPE;
-        out.indent = isDeferred ? 0 : outer + 2;
+        const bool isDocument = isDeferred(part.type->entry());
+        out.indent = isDocument ? 0 : outer + 2;
         out.newLine();
-        if (isDeferred) out.indent = outer;
+        if (isDocument) out.indent = outer;
     }
     out.isTracing ? writeTraced(part) : part.type->write(&part);
     out.indent = outer;
@@ -25,10 +25,8 @@ void writeLaidOut(Element& part, Start start)
 
 const Name& itemName(VyrGlobal& world, const Type& type, std::optional<Name>& room)
 {
-    const auto attribute = typeAttribute(world, type.entry(), TypeAttribute::elementName);
-    if (!attribute) return type.name;
-    const char* const text = *attribute ? reinterpret_cast<const char*>(*attribute) : xmlTypeName(world, type.entry());
-    return text ? room.emplace(text) : type.name;
+    const std::string_view name = alternativeName(world, type.entry());
+    return name.empty() ? type.name : room.emplace(name);
 }
 
 void writeNull(Element* element) { element->writeEmpty(); }

@@ -12,7 +12,7 @@ namespace {
 
 using Component = vyr::xer::encode::Component;
 
-// An addition that only points at its DEFAULT value never came, and may stand behind a mandatory one that is absent.
+// An addition that only points at its DEFAULT value never came, and may stand after a mandatory one that is absent.
 bool isThere(const ComponentPlan& component, const std::uint8_t* value)
 {
     return !component.isRemoved && component.isPresent(value) && !(component.isAddition && component.pointsAtDefault(value));

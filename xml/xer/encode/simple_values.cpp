@@ -92,7 +92,7 @@ void _vyr_ex_mixed_real(VyrXerEncFrame* frame) { writeAnyReal(*frame); }
 
 void _vyr_ex_utc_time(VyrXerEncFrame* frame)
 {
-    const TimeType type = frame->type->entry().kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
+    const TimeType type = timeTypeOfStruct(frame->type->entry());
     frame->writeElement([&] { writeTime(frame->out, load<VyrTimeStruct>(frame->at), type); });
 }
 

@@ -12,6 +12,7 @@
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
 #include "xml/text/octet_text.hpp"
+#include "xml/xer/canonical.hpp"
 #include "xml/xer/encode/encoder.hpp"
 
 namespace vyr::xer::encode {
@@ -37,7 +38,7 @@ void writeStoredText(const Element& element, std::string_view stored)
 {
     Encoder& out = element.out;
     if (const std::string_view text = withoutDeclaration(stored); isElement(text)) return out.put(text);
-    if (out.isCanonical) raise(out.world(), Row::xmlNotCanonical, "OpenTypes in HEX are not allowed");
+    if (out.isCanonical) raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::openTypeHex));
     if (!out.has(VYR_CHECK_STORED_XML) && isHexDigits(stored)) return out.put(stored);
     writeGroupedHex(out, asOctets(stored), element.name->endTagLength());
 }
@@ -77,7 +78,7 @@ struct Contents
 // What stands between the tags of a document's root element.
 std::string_view rootContent(VyrGlobal& world, std::string_view document)
 {
-    for (std::string_view rest = document; isXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
+    for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
         const Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
         if (!isElement(document)) break;
@@ -238,6 +239,6 @@ void _vyr_ex_containing(VyrXerEncFrame* frame)
     } else if (decoded) {
         writeDecodedContents(*frame, *string.type, parts.pdu, decoded);
     } else {
-        raise(value.world, Row::xmlNotCanonical, "XML encoding for contained type should have been used");
+        raise(value.world, Row::xmlNotCanonical, reasonText(Canonical::containedXml));
     }
 }

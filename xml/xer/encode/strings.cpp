@@ -8,9 +8,6 @@
 namespace vyr::xer::encode {
 namespace {
 
-bool isIri(const VyrTypeEntry& type) { return type.subKind == 35 || type.subKind == 36; }
-bool isClockTime(const VyrTypeEntry& type) { return type.subKind == 23 || type.subKind == 24; }
-
 // The empty RELATIVE-OID-IRI is refused even with NOCONSTRAIN.
 [[gnu::noinline]] void checkIriText(const Element& string, std::string_view text)
 {
@@ -26,7 +23,7 @@ bool isClockTime(const VyrTypeEntry& type) { return type.subKind == 23 || type.s
 
 [[gnu::always_inline]] inline void writeCheckedText(const Element& string, const Piece& text)
 {
-    if (isIri(string.type->entry())) [[unlikely]]
+    if (holdsIri(string.type->entry())) [[unlikely]]
         checkIriText(string, asText(octetsOf(text)));
     writeText(string, octetsOf(text));
 }
@@ -100,7 +97,7 @@ void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
     const std::string_view text = asText(octetsOf(piece));
     if (value.type.kind == VYR_KIND_TIME && out.isCanonical && mayHaveOtherForms(text))
         return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
-    if (isClockTime(value.type) && !text.empty())
+    if (holdsClockTime(value.type) && !text.empty())
         return frame->writeElement([&] { writeTimeText(out, text, timeType(value.type.subKind)); });
     checkLength(out, *frame->type, piece.length);
     writeCheckedText(*frame, piece);

@@ -56,7 +56,7 @@ const char* stringText(TraceText& text, const Value& value, std::uint64_t& lengt
     length = kind.form == Form::fixed ? withoutPadding(octets).size() : piece.units;
     if (kind.unit != Unit::octet)
         return text.characters(piece.data, static_cast<std::size_t>(piece.units), kind.unit == Unit::character2 ? 2 : 4);
-    return value.type.subKind == 12 ? text.hex(octets) : text.quoted(asText(octets));
+    return isUtf8String(value.type) ? text.hex(octets) : text.quoted(asText(octets));
 }
 
 const char* valueText(TraceText& text, const Value& value, std::uint64_t& length)
@@ -70,8 +70,8 @@ const char* valueText(TraceText& text, const Value& value, std::uint64_t& length
         case Family::real: return realText(text, realValue(value));
         case Family::objectIdentifier: return text.arcs(Arcs{value});
         case Family::timeStruct: {
-            const TimeType type = value.type.kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
-            const StructText time{value.world, value.load<VyrTimeStruct>(), type, {.keepsSeconds = true}};
+            const StructText time{
+                value.world, value.load<VyrTimeStruct>(), timeTypeOfStruct(value.type), {.keepsSeconds = true}};
             return text.quoted(asText(time.octets()));
         }
         default: return stringText(text, value, length);
