@@ -56,6 +56,16 @@ TEST_F(PrintXml, SurvivesAnyText)
     EXPECT_THAT(printed(deep, true), testing::StartsWith("<a>x<a>x"));
 }
 
+// Time or output in the square of the input would not end.
+TEST_F(PrintXml, InProportionToTheText)
+{
+    std::string nested, spaced = "<r";
+    for (int i = 0; i < 10'000; ++i) nested += "<a>";
+    EXPECT_LT(printed(nested, true).size(), 100 * nested.size());
+    for (int i = 0; i < 300'000; ++i) spaced += "\t\ta";
+    EXPECT_THAT(printed(spaced + ">", true), testing::EndsWith(" a a>"));
+}
+
 TEST_F(PrintXml, Chains)
 {
     const auto block = [](const ObjectChain* next, std::string_view text) {

@@ -112,6 +112,18 @@ TEST(XerDecoder, findsThePduByTheNameOfTheRootElement)
     EXPECT_EQ(pduOf("<N>1</N>", 1), -3);
 }
 
+TEST(XerDecoder, takesZeroForTheFirstTypeWhenNumbersAreTypeIndexes)
+{
+    TableBuilder t;
+    const Type first = t.integer().named("N").as<std::int8_t>();
+    ASSERT_EQ(t.index(first), 0);
+    World world{t.pdu(t.boolean().as<bool>()), linkOf(rulesNamed("XER"), t)};
+    vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
+    const auto value = world.decode<std::int8_t>(VYR_XER, xml("<N>5</N>"), 0);
+    ASSERT_TRUE(value) << world.message();
+    EXPECT_EQ(*value, 5);
+}
+
 TEST(XerDecoder, needsItsRoutinesAndATableWithNames)
 {
     TableBuilder t;

@@ -239,6 +239,6 @@ void _vyr_ex_containing(VyrXerEncFrame* frame)
     } else if (decoded) {
         writeDecodedContents(*frame, *string.type, parts.pdu, decoded);
     } else {
-        raise(value.world, Row::xmlNotCanonical, reasonText(Canonical::containedXml));
+        raise(value.world, Row::xmlNotCanonical, reasonText(xer::Canonical::containedXml));
     }
 }
