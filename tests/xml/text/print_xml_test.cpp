@@ -59,11 +59,18 @@ TEST_F(PrintXml, SurvivesAnyText)
 // Time or output in the square of the input would not end.
 TEST_F(PrintXml, InProportionToTheText)
 {
+    const auto octetsPrinted = [&](const std::string& text) {
+        char room[16];
+        TextOut out{room};
+        const PrintInto target{world, out};
+        vyrPrintXML(&world, text.data(), static_cast<std::uint32_t>(text.size()), 1);
+        return out.size() + out.missing();
+    };
     std::string nested, spaced = "<r";
     for (int i = 0; i < 10'000; ++i) nested += "<a>";
-    EXPECT_LT(printed(nested, true).size(), 100 * nested.size());
+    EXPECT_LT(octetsPrinted(nested), 100 * nested.size());
     for (int i = 0; i < 300'000; ++i) spaced += "\t\ta";
-    EXPECT_THAT(printed(spaced + ">", true), testing::EndsWith(" a a>"));
+    EXPECT_EQ(octetsPrinted(spaced + ">"), 600'003u);
 }
 
 TEST_F(PrintXml, Chains)
