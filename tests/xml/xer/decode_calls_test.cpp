@@ -119,9 +119,14 @@ TEST(XerDecoder, takesZeroForTheFirstTypeWhenNumbersAreTypeIndexes)
     ASSERT_EQ(t.index(first), 0);
     World world{t.pdu(t.boolean().as<bool>()), linkOf(rulesNamed("XER"), t)};
     vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
-    const auto value = world.decode<std::int8_t>(VYR_XER, xml("<N>5</N>"), 0);
-    ASSERT_TRUE(value) << world.message();
-    EXPECT_EQ(*value, 5);
+    vyrSetEncodingRules(&world, VYR_XER);
+    Octets document = xml("<N>5</N>");
+    VyrBuf input{static_cast<std::uint32_t>(document.size()), document.data()};
+    int index = 0;
+    void* value = nullptr;
+    ASSERT_EQ(vyrDecode(&world, &index, &input, &value), 0) << world.message();
+    EXPECT_EQ(*static_cast<const std::int8_t*>(value), 5);
+    vyrFreePDU(&world, index, value);
 }
 
 TEST(XerDecoder, needsItsRoutinesAndATableWithNames)
