@@ -62,6 +62,9 @@ bool Excuses::forDecoder(std::string_view message) const
 // may come first. A linked list without a presence bit is NULL when it came empty, which to an encoder means its DEFAULT.
 bool Excuses::forChange() const
 {
+    // A number in XML has no room for padding. Without VYR_CHECK_STORED_XML, XER takes stored digits for the text to write.
+    if (rules.has(Rules::isXml) && answer.value.hasPaddedArc) return true;
+    if (rules.number == VYR_XER && answer.value.hasHexAsEncoding) return true;
     // XER lays out a decoded open type, but writes a kept encoding as it stands.
     const auto mayKeepEncoding = [&](const VyrTypeEntry* type) {
         return type->kind == VYR_KIND_OPEN_TYPE && (trial.has(keepsEncodings) || type->flags & VYR_TYPE_OBJECT_HANDLE);

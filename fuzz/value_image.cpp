@@ -1,6 +1,7 @@
 #include "fuzz/value_image.hpp"
 
 #include <algorithm>
+#include <cctype>
 
 #include "core/base/undo.hpp"
 #include "core/model/components.hpp"
@@ -43,6 +44,10 @@ private:
             case Family::bitString:
             case Family::octetString:
             case Family::characterString: return string(value);
+            case Family::encodedOid: return notePaddedArcs(onlyPiece(value, formOf(value.type)));
+            case Family::any:
+                for (const Piece piece : Pieces{value}) noteHexDigits(piece.data, piece.units);
+                return;
             case Family::structure: return components(value);
             case Family::choice: return alternative(value);
             case Family::setOf:
@@ -98,6 +103,7 @@ private:
         const OpenTypeParts parts = openTypeParts(value);
         text.append(std::to_string(parts.pdu)).append(":");
         if (parts.encoding) octets(value.mapped(parts.encoding, parts.length), parts.length);
+        if (parts.encoding) noteHexDigits(value.mapped(parts.encoding, parts.length), parts.length);
         pdu(parts.pdu, parts.decoded);
         hasEncodings |= parts.encoding != nullptr;
         hasBothForms |= parts.encoding && parts.decoded;
@@ -109,6 +115,17 @@ private:
         add(valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset));
         hasEncodings |= !parts.decoded || !value.load<const void*>(parts.decoded->offset);
         if (parts.decoded) pdu(parts.pdu, value.load<const void*>(parts.decoded->offset));
+    }
+
+    void notePaddedArcs(const Piece& contents)
+    {
+        for (std::size_t i = 0; i < contents.units; ++i)
+            hasPaddedArc |= contents.data[i] == 0x80 && (i == 0 || contents.data[i - 1] < 0x80);
+    }
+
+    void noteHexDigits(const std::uint8_t* at, std::uint64_t count)
+    {
+        hasHexAsEncoding |= count != 0 && std::all_of(at, at + count, [](std::uint8_t octet) { return std::isxdigit(octet); });
     }
 
     void octets(const std::uint8_t* at, std::uint64_t count)

@@ -35,29 +35,41 @@ protected:
                    {"UTF-8", t.requirePdu(t.utf8String().named("Text").as<Counted<char>>()), &utf8},
                    {"wide", t.requirePdu(t.universalString().named("Wide").as<Counted<std::uint32_t>>()), &wide}};
 
-        // Values that DER refuses are not valid. Those that hold an encoding hold BER, and have tests of their own.
         world.emplace(t, linkOf(rulesNamed("XER"), t));
-        const auto isLeftOut = [](const VyrTypeEntry& part) {
+        const auto isNotServed = [](const VyrTypeEntry& part) { return !rulesNamed("XER").serves(part); };
+        const auto holdsEncoding = [](const VyrTypeEntry& part) {
             const Family family = kindInfo(part).family;
-            return !rulesNamed("XER").serves(part) || family == Family::any || family == Family::openType ||
-                   family == Family::containing;
+            return family == Family::any || family == Family::openType || family == Family::containing;
         };
         for (const KindSample& sample : kinds.samples()) {
             const bool isValid = !der(sample.pdu, sample.value).starts_with("code ");
             // XML has one form for both bases of a REAL, so a double that could have been a decimal text comes back as one.
             const bool changesBase = sample.name.ends_with("REAL that may be text, but is none");
-            if (isValid && !changesBase && !hasPart(*world->controlTable, t.entry(sample.type), isLeftOut))
-                samples.push_back({sample.name, sample.pdu, sample.value});
+            const auto has = [&](const auto& isSuch) { return hasPart(*world->controlTable, t.entry(sample.type), isSuch); };
+            if (isValid && !changesBase && !has(isNotServed))
+                (has(holdsEncoding) ? holdingBer : samples).push_back({sample.name, sample.pdu, sample.value});
         }
         EXPECT_GT(samples.size(), 80);
+        EXPECT_GT(holdingBer.size(), 8);
     }
 
     std::string der(int pdu, const void* value) { return xerText(*world, VYR_DER, pdu, value); }
+
+    // From or to DER. The message for a failure.
+    std::string converted(decltype(vyrBinary2XML) convert, int pdu, std::string octets)
+    {
+        VyrBuf input{static_cast<std::uint32_t>(octets.size()), reinterpret_cast<unsigned char*>(octets.data())}, output{};
+        if (convert(&*world, pdu, VYR_DER, &input, &output) != 0) return world->message();
+        const std::string text{reinterpret_cast<const char*>(output.value), output.length};
+        vyrFreeBuf(&*world, output.value);
+        return text;
+    }
 
     TableBuilder t;
     const AllKinds kinds{t};
     std::optional<World> world;
     std::vector<Sample> samples;
+    std::vector<Sample> holdingBer; // in an ANY, an open type or a CONTAINING value
 };
 
 TEST_F(XerDocuments, areWellFormed)
@@ -93,14 +105,9 @@ TEST_F(XerDocuments, goFromDerToXmlAndBack)
         vyrSetXMLEncodingRules(&*world, rules);
         for (const Sample& sample : samples) {
             SCOPED_TRACE(sample.what);
-            std::string original = der(sample.pdu, sample.value);
-            VyrBuf input{static_cast<std::uint32_t>(original.size()), reinterpret_cast<unsigned char*>(original.data())}, xml{},
-                back{};
-            ASSERT_EQ(vyrBinary2XML(&*world, sample.pdu, VYR_DER, &input, &xml), 0) << world->message();
-            EXPECT_EQ(vyrXML2Binary(&*world, sample.pdu, VYR_DER, &xml, &back), 0) << world->message();
-            EXPECT_EQ(Octets(back.value, back.length), Octets(original.data(), original.size()));
-            vyrFreeBuf(&*world, xml.value);
-            vyrFreeBuf(&*world, back.value);
+            const std::string original = der(sample.pdu, sample.value);
+            const std::string xml = converted(vyrBinary2XML, sample.pdu, original);
+            EXPECT_EQ(converted(vyrXML2Binary, sample.pdu, xml), original) << xml;
         }
     }
 }
@@ -129,6 +136,18 @@ TEST_F(XerDocuments, goFromTheOtherBinaryRulesToXmlAndBack)
             ++converted;
         }
         EXPECT_GT(converted, 70u) << name;
+    }
+}
+
+TEST_F(XerDocuments, carryTheEncodingsThatAValueHolds)
+{
+    vyrSetXMLEncodingRules(&*world, VYR_XER);
+    for (const Sample& sample : holdingBer) {
+        SCOPED_TRACE(sample.what);
+        if (sample.what.ends_with("BIT STRING CONTAINING")) continue; // its bits are no encoding
+        const std::string original = der(sample.pdu, sample.value);
+        const std::string formatted = xmllint("--format", {converted(vyrBinary2XML, sample.pdu, original)});
+        EXPECT_EQ(converted(vyrXML2Binary, sample.pdu, formatted), original) << formatted;
     }
 }
 
@@ -210,6 +229,18 @@ TEST_F(Conversion, putsOnlyWholeValuesIntoBer)
                                                                "1F81", "0488FFFFFFFFFFFFFFFF"})
             EXPECT_THAT(withContent(bad), testing::AllOf(HasSubstr("code 5: E0037E"), HasSubstr("field 'content'"))) << bad;
     });
+}
+
+TEST_F(Conversion, putsNoXmlIntoAStringThatShouldContainBer)
+{
+    const Type number = t.integer().named("N").as<std::int32_t>();
+    const int pdu = t.requirePdu(t.containing(t.octetString(), number).named("C").as<Contained<std::int32_t>>());
+    World world{t, linkOf(rulesNamed("XER"), t)};
+    const std::string_view xml = "<C><N>5</N></C>";
+    const Octets input(xml.data(), xml.size());
+    EXPECT_EQ(converted(world, vyrXML2Binary, pdu, input), "\x04\x03\x02\x01\x05");
+    vyrSetInternalFlags(&world, VYR_API_KEEP_CONTAINED);
+    EXPECT_THAT(converted(world, vyrXML2Binary, pdu, input), HasSubstr("code 5: E0037E"));
 }
 
 } // namespace
