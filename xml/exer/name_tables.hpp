@@ -40,6 +40,9 @@ bool allows(const VyrExerRestriction* restriction, std::string_view uri);
 // The index of the first entry with this name, or none.
 std::uint16_t findNamespace(std::span<const VyrExerNamespace> namespaces, std::string_view uri);
 
+// What generated prefixes begin with; a number follows it. Never empty.
+const char* basePrefixOf(const VyrGlobal& world);
+
 // The number of the PDU with this root element, or -1.
 int findPdu(const VyrControlTable& types, const VyrExerTable& table, std::string_view uri, std::string_view localName);
 

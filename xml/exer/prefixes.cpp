@@ -54,8 +54,8 @@ void increment(std::span<char> word)
 void keepBaseApart(VyrGlobal& world, std::string_view chosen)
 {
     const std::span<char> own = world.block->basePrefix;
-    const std::string_view base = own[0] ? own.data() : viewOf(exerTableOf(world)->basePrefix);
-    if (base.empty() || !chosen.starts_with(base)) return;
+    const std::string_view base = basePrefixOf(world);
+    if (!chosen.starts_with(base)) return;
     if (!own[0]) own[base.copy(own.data(), own.size() - 1)] = '\0';
 
     const auto clashes = [own](const VyrExerNamespace& entry) { return viewOf(entry.prefix).starts_with(own.data()); };
@@ -88,6 +88,13 @@ int setPrefix(VyrGlobal& world, const char* name, const char* prefix)
 }
 
 } // namespace
+
+const char* basePrefixOf(const VyrGlobal& world)
+{
+    const char* const base = world.block->basePrefix[0] ? world.block->basePrefix : exerTableOf(world)->basePrefix;
+    return base && *base ? base : "ns";
+}
+
 } // namespace vyr::exer
 
 using namespace vyr::exer;

@@ -3,7 +3,7 @@
 //     const Arena::Mark before = arena.mark();
 //     Tag& tag = arena.make<Tag>();
 //     tag.name.text = arena.copy(name);
-//     arena.release(before);                    // all that came after the mark, at one stroke
+//     arena.release(before);                    // frees all that was allocated after the mark
 //
 // Elements nest, so their records form a stack and no free list is needed. Pages are blocks of the call; released pages are
 // used again. Nothing moves, and no destructor runs.

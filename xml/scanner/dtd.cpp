@@ -35,12 +35,12 @@ public:
 private:
     enum class External
     {
-        system,
-        isPublic
+        systemId,
+        publicId
     };
 
-    // Which message a slip gets depends on the declaration that is being read.
-    struct Complaint
+    // The message for a syntax error depends on the declaration that is being read.
+    struct SyntaxError
     {
         Row row = Row::xmlBadDtd;
         std::optional<Text> entity;
@@ -48,8 +48,8 @@ private:
 
     [[noreturn]] void fail() const
     {
-        if (complaint_.entity) reader_.fail(complaint_.row, *complaint_.entity);
-        reader_.fail(complaint_.row);
+        if (syntaxError_.entity) reader_.fail(syntaxError_.row, *syntaxError_.entity);
+        reader_.fail(syntaxError_.row);
     }
 
     [[noreturn]] void refuse()
@@ -102,14 +102,14 @@ private:
         const char first = reader_.take();
         if (first != 'S' && first != 'P') fail();
         keyword(first == 'S' ? "YSTEM" : "UBLIC");
-        return first == 'S' ? External::system : External::isPublic;
+        return first == 'S' ? External::systemId : External::publicId;
     }
 
     // XML 1.0 4.2.2; a notation may do with a public identifier alone (4.7).
     ExternalId externalId(External kind, bool needsSystemId)
     {
         ExternalId id;
-        if (kind == External::isPublic) {
+        if (kind == External::publicId) {
             space();
             id.publicId = literal();
         }
@@ -123,7 +123,7 @@ private:
     // Behind "[".
     void internalSubset()
     {
-        for (;; complaint_ = {}) {
+        for (;; syntaxError_ = {}) {
             reader_.skipSpace();
             const char octet = reader_.take();
             if (octet == ']') return;
@@ -166,7 +166,7 @@ private:
     void notation()
     {
         const Text name = declaredName("OTATION");
-        complaint_ = {Row::xmlBadNotation};
+        syntaxError_ = {Row::xmlBadNotation};
         reader_.skipSpace();
         const ExternalId id = externalId(externalKeyword(), false);
         close();
@@ -180,7 +180,7 @@ private:
         if (reader_.skip('%')) reader_.fail(Row::xmlEntityNotSupported);
         const Text name = lastingName();
         if (const std::optional<Row> row = checkXmlName(name.text, Colon::never)) reader_.fail(*row, name, NameCheck::none);
-        complaint_ = {Row::xmlIllFormedEntity, name};
+        syntaxError_ = {Row::xmlIllFormedEntity, name};
         space();
 
         Entity& entity = lasting_.make<Entity>() = {.name = name.text};
@@ -222,7 +222,7 @@ private:
     Entities& entities_;
     Arena& lasting_;
     TextBuffer& buffer_;
-    Complaint complaint_;
+    SyntaxError syntaxError_;
 };
 
 } // namespace

@@ -1,4 +1,4 @@
-// What a decoder has no use for, told to whoever wants it: namespace declarations, the bounds of CDATA sections and entities,
+// Callbacks for the events that give no item: namespace declarations, the bounds of CDATA sections and entities,
 // comments, processing instructions, the prolog. Texts are good until the function returns. It may throw.
 #pragma once
 

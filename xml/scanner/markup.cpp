@@ -10,7 +10,7 @@ void readUpTo(Reader& reader, char first, char second, TextBuffer* buffer)
         if (buffer) buffer->append(octet);
 }
 
-bool isHeard(const Reader& reader) { return reader.listener && reader.has(Options::reportsComments); }
+bool isReported(const Reader& reader) { return reader.listener && reader.has(Options::reportsComments); }
 
 } // namespace
 
@@ -19,9 +19,9 @@ void readComment(Reader& reader, TextBuffer& buffer)
 {
     reader.expect('-', Row::xmlCommentExpected);
     buffer.clear();
-    readUpTo(reader, '-', '-', isHeard(reader) ? &buffer : nullptr);
+    readUpTo(reader, '-', '-', isReported(reader) ? &buffer : nullptr);
     reader.expect('>', Row::xmlCommentExpected);
-    if (isHeard(reader)) reader.listener->comment(buffer.view());
+    if (isReported(reader)) reader.listener->comment(buffer.view());
 }
 
 // XML 1.0 2.6

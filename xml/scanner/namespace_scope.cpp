@@ -1,11 +1,10 @@
 #include "xml/scanner/namespace_scope.hpp"
 
+#include "xml/text/reserved_namespaces.hpp"
 #include "xml/text/xml_name.hpp"
 
 namespace vyr::xml {
 namespace {
-
-constexpr std::string_view xmlNamespace = "http://www.w3.org/XML/1998/namespace";
 
 const char* findKnown(std::span<const VyrExerNamespace> known, std::string_view name)
 {
@@ -36,7 +35,7 @@ void Namespaces::declare(Declaration& declaration, const Name& attribute, const 
     if (value.text == xmlNamespace && text != "xml") reader_.fail(Row::exerXmlPrefix, shown);
     if (value.text != xmlNamespace && text == "xml") reader_.fail(Row::exerXmlPrefix, value, NameCheck::none);
 
-    declaration = {&prefix, name, reader_.depth, nullptr, newest_, prefix.inForce};
+    declaration = {&prefix, name, value.text.size(), reader_.depth, nullptr, newest_, prefix.inForce};
     prefix.inForce = newest_ = &declaration;
 }
 
@@ -56,7 +55,7 @@ void Namespaces::reenter(Declaration* first)
 const char* Namespaces::ofPrefix(const Name& name)
 {
     const Declaration::Prefix* const prefix = find(name.prefix());
-    if (prefix && prefix->inForce) return prefix->inForce->namespaceName;
+    if (prefix && prefix->inForce) return resolveTo(*prefix->inForce);
     if (name.prefix() == "xml") return intern({xmlNamespace, name.position});
     if (name.prefix() == "xmlns" && reader_.has(Options::keepsDeclarations)) return nullptr;
     reader_.fail(Row::xmlUndefinedPrefix, name);

@@ -35,7 +35,18 @@ public:
     const char* ofAttribute(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : nullptr; }
 
 private:
-    const char* defaultName() const { return default_.inForce ? default_.inForce->namespaceName : nullptr; }
+    const char* defaultName() { return default_.inForce ? resolveTo(*default_.inForce) : nullptr; }
+
+    // A few octets of input stand for the whole namespace name, which the caller may measure, compare or copy. So each use of
+    // a long one counts against the budget.
+    const char* resolveTo(const Declaration& declaration)
+    {
+        constexpr std::size_t longestFree = 128;
+        if (declaration.nameLength > longestFree) [[unlikely]]
+            reader_.charge(declaration.nameLength);
+        return declaration.namespaceName;
+    }
+
     const char* ofPrefix(const Name& name);
     Declaration::Prefix* find(std::string_view prefix);
     Declaration::Prefix& recordOf(std::string_view prefix);

@@ -187,8 +187,7 @@ std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t 
 
 std::size_t Scanner::writtenSize(const Declaration& declaration)
 {
-    const std::string_view name = declaration.namespaceName ? declaration.namespaceName : "";
-    return std::string_view{R"( xmlns:="")"}.size() + declaration.prefix().size() + name.size();
+    return std::string_view{R"( xmlns:="")"}.size() + declaration.prefix().size() + declaration.nameLength;
 }
 
 Name Scanner::readQName()

@@ -7,6 +7,7 @@
 
 #include "xml/scanner/hash_table.hpp"
 #include "xml/scanner/reader.hpp"
+#include "xml/text/digit_values.hpp"
 
 namespace vyr::xml {
 
@@ -50,13 +51,12 @@ std::uint32_t characterReference(const Reader& reader, Next&& next)
     const bool isHex = octet == 'x';
     if (isHex) octet = next();
 
+    const std::uint32_t base = isHex ? 16 : 10;
     std::uint32_t character = 0;
     for (; octet != ';'; octet = next()) {
-        const int letter = octet | 0x20;
-        const bool isDecimal = octet >= '0' && octet <= '9';
-        if (!isDecimal && !(isHex && letter >= 'a' && letter <= 'f'))
-            reader.fail(Row::xmlBadReferenceCharacter, static_cast<std::uint8_t>(octet));
-        character = character * (isHex ? 16 : 10) + static_cast<std::uint32_t>(isDecimal ? octet - '0' : letter - 'a' + 10);
+        const std::uint8_t digit = hexValue(static_cast<std::uint8_t>(octet));
+        if (digit >= base) reader.fail(Row::xmlBadReferenceCharacter, static_cast<std::uint8_t>(octet));
+        character = character * base + digit;
         if (character > highest) reader.fail(Row::xmlBadCharacterReference);
     }
     if (character == 0 || isSurrogate(character)) reader.fail(Row::xmlBadCharacterReference);

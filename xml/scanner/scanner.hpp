@@ -25,7 +25,8 @@
 // its destructor.
 //
 // Time and memory are in proportion to the document. What is not taken fresh from the input (entities, text that is read again,
-// declarations copied into kept elements) counts against a budget of 64 MiB and 100 for each octet read; see charge.
+// declarations copied into kept elements, each use of a long namespace name) counts against a budget of 64 MiB and 100 for each
+// octet read; see charge.
 #pragma once
 
 #include <cstddef>

@@ -64,7 +64,8 @@ struct Declaration
 
     Prefix* declared;
     const char* namespaceName; // nullptr: xmlns=""
-    std::size_t depth;         // of its element
+    std::size_t nameLength;
+    std::size_t depth; // of its element
     Declaration* nextInTag;
     Declaration* older;    // in this tag or in those around it
     Declaration* shadowed; // of the same prefix

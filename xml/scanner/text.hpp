@@ -40,7 +40,7 @@ private:
 enum OctetClass : std::uint8_t
 {
     plainOctet = 0x01,      // stands for itself in any content: ASCII from space on, but for "<", "&" and "]"
-    nameOctet = 0x02,       // may be part of a name. Every octet from 0x80 on is; checkXmlName knows better
+    nameOctet = 0x02,       // may be part of a name. Every octet from 0x80 on is; checkXmlName is the exact test
     localNameOctet = 0x04,  // the same without the colon
     spaceOctet = 0x08,      // XML 1.0 production 3
     plainValueOctet = 0x10, // needs no attention in an attribute value

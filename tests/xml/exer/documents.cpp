@@ -28,6 +28,7 @@ const std::vector<DocumentGroup>& documentGroups()
     using namespace documents;
     static const std::vector<DocumentGroup> groups = {
         {"Numbers", numbers},
+        {"EnumeratorPositions", enumeratorPositions},
         {"Reals", reals},
         {"Characters", characters},
         {"BitsAndOctets", bitsAndOctets},

@@ -114,6 +114,7 @@ namespace documents {
 
 // documents_simple.cpp
 void numbers(Documents& d);
+void enumeratorPositions(Documents& d);
 void reals(Documents& d);
 void characters(Documents& d);
 void bitsAndOctets(Documents& d);

@@ -41,6 +41,11 @@ void namespaces(Documents& d)
     d.add("only what the value uses", choice, firstOf<int, int>(1), R"(<E xmlns:a="urn:a"><a:x>1</a:x></E>)");
     d.add("in the order of the table, escaped", t.sequenceOf(choice), d.list({secondOf<int>(1), firstOf<int, int>(2)}),
           R"(<V xmlns:a="urn:a" xmlns:b="urn:b?x&amp;y"><b:y>1</b:y><a:x>2</a:x></V>)");
+    d.refuse("the search for namespaces does not trust a count", t.sequenceOf(inA).size(0, 2),
+             Counted<int*>{INT32_MAX, d.keep(d.keep(1))}, 16, "length of value = 2147483647");
+    auto* const circle = d.keep(Node<int>{});
+    circle->next = circle;
+    d.refuse("nor nodes", t.sequenceOf(inA).size(0, 2), circle, 16, "length of value = 3");
     d.addPair("xml needs no declaration", t.utf8String().attribute().xmlName("lang").inNamespace(xmlNamespace), +"de",
               t.integer(), 1, R"(<P xml:lang="de"><b>1</b></P>)");
 }
@@ -59,6 +64,8 @@ void defaultNamespace(Documents& d)
     d.add("a type's name", either<int, int>(t, inA, inA).useType().inNamespace("urn:a"), secondOf<int>(1),
           R"(<E xmlns="urn:a")" + declaresXsi + R"( xsi:type="y">1</E>)");
     d.add("a QName", qname(t).inNamespace("urn:a"), QName{"urn:a", "n"}, R"(<Q xmlns="urn:a" xmlns:a="urn:a">a:n</Q>)");
+    d.add("none where a QName has no namespace", pair<QName, int>(t, qname(t).attribute(), inA).inNamespace("urn:a"),
+          Pair<QName, int>{{nullptr, "n"}, 1}, R"(<a:P xmlns:a="urn:a" a="n"><a:b>1</a:b></a:P>)");
 }
 
 void chosenDefaultNamespace(Documents& d)
@@ -73,6 +80,8 @@ void chosenDefaultNamespace(Documents& d)
           R"(<P xmlns="urn:a" xmlns:nt0="urn:a" nt0:a="1"><b>2</b></P>)");
     d.add("below a root of another namespace", t.sequenceOf(t.ia5String().inNamespace("urn:a"), "s").inNamespace("urn:b"),
           d.texts({"\a"}), R"(<ns0:V xmlns="urn:a" xmlns:ns0="urn:b"><s><bel xmlns=""/></s></ns0:V>)");
+    d.add("not where a QName has no namespace", qname(t).inNamespace("urn:a"), QName{nullptr, "n"},
+          R"(<nt0:Q xmlns:nt0="urn:a">n</nt0:Q>)");
 }
 
 void allNamespaces(Documents& d)
@@ -80,7 +89,7 @@ void allNamespaces(Documents& d)
     TableBuilder& t = d.types;
     d.encodingFlags = VYR_DECLARE_ALL_NAMESPACES;
     t.exer().namespaces = {{"urn:a", "a"}, {"urn:rare", "r", VYR_EXER_NS_RARE}, {xmlNamespace}};
-    t.exer().controlCharacters = {"urn:oid:2.1.5.2.0.1", "asn1"};
+    t.exer().controlCharacters = {"urn:oid:2.1.5.2.0.1", "asn1", VYR_EXER_NS_RARE}; // declared all the same
     const std::string all = R"( xmlns:a="urn:a" xmlns:asn1="urn:oid:2.1.5.2.0.1")";
     d.add("qualified control characters", t.ia5String(), +"\a", "<V" + all + "><asn1:bel/></V>");
     d.add("a rare one is declared where it is used", t.sequenceOf(t.integer().inNamespace("urn:rare"), "i"), d.list({1}),
@@ -106,6 +115,8 @@ void qnames(Documents& d)
           R"(<V xmlns:ns0="urn:y" xmlns:ns1="urn:z">ns0:m ns1:k ns0:m</V>)");
     d.add("a union", either<int, QName>(t, t.integer(), name).useUnion(), secondOf<int>(y),
           R"(<E xmlns:ns0="urn:y">ns0:m</E>)");
+    d.refuse("a count above the bound", t.sequenceOf(name).size(0, 2).list(), Counted<QName>{INT32_MAX, d.keep(y)}, 16,
+             "length of value = 2147483647");
     for (const char* const uri : {"", "a b", "\"><x", "http://www.w3.org/2000/xmlns/"})
         d.refuse(uri, name, QName{uri, "n"}, 5, "0231S");
     d.refuse("a bad name", name, QName{nullptr, "a:b"}, 5,
@@ -141,6 +152,20 @@ void anyAttributes(Documents& d)
     for (const char* const text :
          {"", "b", "b=2", "=\"2\"", "b=\"2", "b=\"2\" c", "b='2' c='3'", "u v b=\"2\"", "b=\"<\"", "b=\"a&b\"", "b=\"\a\""})
         d.refuse(text, open(), with({text}), 5, "0247S");
+
+    d.add("references and UTF-8", open(), with({"b=\"&#9;&#x10FFFF;\xC3\xA9\""}), "<P a=\"1\" b=\"&#9;&#x10FFFF;\xC3\xA9\"/>");
+    for (const char* const text : {"b='\xC0\xA7'", "b='\xED\xA0\x80'", "b='\xEF\xBF\xBF'", "b='&#;'", "b='&#1;'", "b='&#x4G;'",
+                                   "b='&#4294967361;'", "b='&\";'"})
+        d.refuse(text, open(), with({text}), 5, "0247S");
+
+    using Wide = Counted<char16_t>;
+    d.refusePair("wide characters are not let into the tag", t.integer().attribute(), 1,
+                 t.sequenceOf(t.bmpString()).anyAttributes(), d.list({Wide{d.list<char16_t>({' ', 'x', '=', '\'', '\''})}}), 25,
+                 "0002S");
+    d.add("not the table's prefix",
+          pair<int, Counted<Text>>(t, t.integer().attribute(),
+                                   t.sequenceOf(t.utf8String()).anyAttributes().withExerFlags(0, VYR_EXER_FRESH_PREFIXES)),
+          with({R"(urn:a b="2")"}), R"(<P a="1" xmlns:ns0="urn:a" ns0:b="2"/>)");
 }
 
 void anyElements(Documents& d)
@@ -250,6 +275,10 @@ void openTypes(Documents& d)
     d.addOneWay("in BASE64", t.containing(octets.base64(), plain, VYR_DER), decoded, "<V>AgEF</V>");
     d.addOneWay("encoded already", t.containing(octets, plain, VYR_DER),
                 Contained<int>{pointingTo<std::uint8_t>("\x02\x01\x07")}, "<V>020107</V>");
+    const Type withDefault =
+        t.containing(octets, plain, VYR_DER).defaultForEmpty(Contained<int>{pointingTo<std::uint8_t>("\x02\x01\x05")});
+    d.addOneWay("the default is compared as an encoding", withDefault, decoded, "<V></V>");
+    d.addOneWay("another value", withDefault, Contained<int>{{}, d.keep(6)}, "<V>020106</V>");
     d.addOneWay("contents that just fit", t.containing(octets.size(0, 16), plain), decoded, "<V><Plain>5</Plain></V>");
     d.refuse("contents that don't", t.containing(octets.size(0, 15), plain), decoded, 16, "length of value = 16");
     d.refuse("an encoding that doesn't", t.containing(octets.size(0, 2), plain, VYR_DER), decoded, 16, "length of value = 3");

@@ -60,6 +60,17 @@ void numbers(Documents& d)
     d.refuse("a NULL pointer", t.integer(), static_cast<int*>(nullptr), 11, "0011S");
 }
 
+void enumeratorPositions(Documents& d)
+{
+    TableBuilder& t = d.types.flags(VYR_TABLE_ENUM_INDEXES);
+    const Type level = t.enumerated({{"low", -3}, {"middle", 0}, {"high", 1}});
+    d.add("by name", level, 1, "<V><middle/></V>");
+    d.add("by number", level.useNumber(), 1, "<V>0</V>");
+    d.add("a number with a sign in a value without", level.useNumber(), 0u, "<V>-3</V>");
+    d.add("an addition", t.enumerated({{"a", 4}}, {{"b", 9}}).useNumber(), 1, "<V>9</V>");
+    d.refuse("no such position", level.useNumber(), 3, 17, "0071S");
+}
+
 void reals(Documents& d)
 {
     TableBuilder& t = d.types;

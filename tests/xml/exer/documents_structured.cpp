@@ -172,6 +172,11 @@ void typesAndUnions(Documents& d)
     d.add("one attribute names both", nested("flag"), secondOf<bool>(digits), "<E" + declaresXsi + R"( xsi:type="y">1</E>)");
     d.refuse("but not with another type's name", nested("y"), secondOf<bool>(digits), 5, "0235S");
 
+    d.addOneWay("unless the table vouches for the names",
+                either<bool, Word>(t, t.boolean().text().xmlName("y"), identified.withExerFlags(0, VYR_EXER_NO_NAME_CONFLICT))
+                    .useType(),
+                secondOf<bool>(digits), "<E" + declaresXsi + R"( xsi:type="y">1</E>)");
+
     // A union that contains itself comes before the one whose name is looked for.
     struct Endless
     {
@@ -250,6 +255,12 @@ void embeddedAndOrdered(Documents& d)
     d.refuse("one is left out", ordered, Ordered{d.list({1}), 7, 2, one}, 17, "0240S");
     d.refuse("one is absent", ordered, Ordered{d.list({1, 0}), 7, 2}, 5, "0239S");
     d.refuse("one is unknown", ordered, Ordered{d.list({9}), 7, 2}, 5, "0239S");
+
+    const Type renumbered =
+        t.sequence<Ordered>("O", {t.field("order", t.sequenceOf(t.enumerated({{"b", 3}, {"a", 8}})), &Ordered::order),
+                                  t.field("a", number, &Ordered::a), t.field("b", number, &Ordered::b).optional()})
+            .useOrder();
+    d.add("enumerators with numbers of their own", renumbered, Ordered{d.list({3, 8}), 0, 2, one}, "<O><b>1</b><a>2</a></O>");
 
     using All = NillableOrdered;
     const Type all = t.sequence<All>("A", {t.field("texts", texts, &All::texts), t.field("order", order, &All::order),

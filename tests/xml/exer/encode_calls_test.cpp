@@ -108,6 +108,37 @@ TEST_F(ExerCall, ContainingLeavesTheValueAlone)
     EXPECT_THAT(written(holder), HasSubstr(R"(<P a="3C494E54454745523E313C2F494E54454745523E">)")); // <INTEGER>1</INTEGER>
 }
 
+TEST_F(ExerCall, TakesATypeIndexForThePduNumberOfTheRootOnly)
+{
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.integer().named("N").as<int>());
+    t.pdu(t.openType().named("O").inNamespace("urn:a", "a").as<VyrOpenTypeValue>());
+    vyrSetInternalFlags(&start(COMPACT_XER_ENCODING | NO_XML_DECLARATION | AUTOMATIC_ENCDEC), VYR_API_TYPE_INDEXES);
+    int five = 5;
+    const VyrOpenTypeValue value{1, 0, nullptr, &five};
+    EXPECT_EQ(written(value, world->controlTable->pduMap[1]), R"(<a:O xmlns:a="urn:a"><N>5</N></a:O>)");
+    EXPECT_THAT(written(value, world->controlTable->typeCount), HasSubstr("code 3"));
+}
+
+TEST_F(ExerCall, TheProgramMayNameTheItemsOfAList)
+{
+    t.pdu(t.sequenceOf(t.integer().named("\x10\x10\x01N")).named("L").as<Varying<int, 1>>());
+    static const VyrRoutine names[] = {nullptr, reinterpret_cast<VyrRoutine>("Other")};
+    vyrInitUserFunctions(&start(), names);
+    EXPECT_EQ(written(Varying<int, 1>{1, {7}}), "<L><Other>7</Other></L>");
+}
+
+TEST_F(ExerCall, IdentifiesAnUntaggedUnionOnlyForCompatibility)
+{
+    using Word = Either<int, const char*>;
+    const Type word = either<int, const char*>(t, t.integer(), t.utf8String().withTypeAttribute()).useUnion();
+    t.pdu(pair<int, Word>(t, t.integer().attribute(), word.untagged()));
+    const Pair<int, Word> value{1, secondOf<int>(+"2")};
+    start();
+    EXPECT_EQ(written(value), R"(<P a="1">2</P>)");
+    vyrSetCompatibilityFlags(&*world, 0x200000);
+    EXPECT_EQ(written(value), "<P" + declaresXsi + R"( xsi:type="y" a="1">2</P>)");
+}
+
 TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
 {
     t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());

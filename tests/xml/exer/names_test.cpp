@@ -135,9 +135,13 @@ TEST_F(ExerPrefixes, TheBaseOfGeneratedOnesMovesOutOfTheWay)
     const struct
     {
         const char *base, *chosen, *expected;
-    } cases[] = {{"ns", "ns1", "nt"},    {"ns", "n", ""},
-                 {"z", "z1", "aa"},      {"n9", "n90", "na"},
-                 {"xmk", "xmk1", "xmm"}, {"cdefghijklmnopqrstu", "cdefghijklmnopqrstu1", "cdefghijklmnopr"}};
+    } cases[] = {{"ns", "ns1", "nt"},
+                 {"ns", "n", ""},
+                 {"", "ns0", "nt"},
+                 {"z", "z1", "aa"},
+                 {"n9", "n90", "na"},
+                 {"xmk", "xmk1", "xmm"},
+                 {"cdefghijklmnopqrstu", "cdefghijklmnopqrstu1", "cdefghijklmnopr"}};
     for (const auto& [base, chosen, expected] : cases) {
         World& w = start(0, base);
         EXPECT_EQ(vyrSetNamespacePrefix(&w, "urn:b", chosen), 0);

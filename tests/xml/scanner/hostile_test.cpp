@@ -46,6 +46,19 @@ TEST(XmlHostile, EntitiesEndAtTheBudget)
                [](Scanner& scanner) { return scanner.readProlog(), std::to_string(scanner.captureContent().size()); });
 }
 
+// A decoder measures the namespace of each name that it looks up, and copies that of each QName.
+TEST(XmlHostile, UsesOfALongNamespaceNameEndAtTheBudget)
+{
+    ScannerWorld world;
+    const auto document = [](const char* declaration, std::size_t length, const char* element) {
+        return std::string{"<a "} + declaration + "='urn:" + std::string(length, 'x') + "'>" + repeated(element, 10'000) +
+               "</a>";
+    };
+    expectScan(world, {document("xmlns", 100'000, "<b/>"), "!0197S"}, countTags);
+    expectScan(world, {document("xmlns:p", 100'000, "<b p:c=''/>"), "!0197S"}, countTags);
+    expectScan(world, {document("xmlns", 1000, "<b/>"), "10001"}, countTags);
+}
+
 TEST(XmlHostile, TheBudgetGrowsWithTheInputAndIsSpentForGood)
 {
     const auto spend = [](std::uint64_t octets) {

@@ -136,6 +136,7 @@ private:
     {
         spelling_.check(frame_);
         VyrGlobal& world = decoder_.world;
+        if (isEnumerated() && holdsPosition(*world.walkTable, *type_.entry)) return storePosition();
         if (!type_.isSigned && spelling_.isNegative) scanner_.fail(Row::negativeUnsigned);
         if (type_.isSigned && magnitude_ > std::uint64_t{INT64_MAX} + spelling_.isNegative)
             scanner_.fail(Row::unsignedTooLong, magnitude_);
@@ -147,6 +148,13 @@ private:
             storeSigned(world, target_.at(), type_.lengthWidth, number);
         else
             storeUnsigned(world, target_.at(), type_.lengthWidth, bits);
+    }
+
+    // USE-NUMBER, for a value that holds the position of its enumerator.
+    [[gnu::noinline]] void storePosition() const
+    {
+        const auto magnitude = static_cast<std::int64_t>(std::min<std::uint64_t>(magnitude_, INT64_MAX));
+        storeBits(positionOfEnumerator(decoder_.world, *type_.entry, spelling_.isNegative ? -magnitude : magnitude));
     }
 
     // USE-NUMBER

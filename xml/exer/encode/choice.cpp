@@ -12,8 +12,8 @@ const Component& alternativeOf(const ValueFrame& choice)
 
 bool mayIdentify(const VyrGlobal& world, const Type& choice, const Component& alternative)
 {
-    constexpr std::uint32_t evenWithoutElement = 0x200000;
-    return (!choice.info.is(VYR_EXER_UNTAGGED, VYR_EXER_ATTRIBUTE) || world.compatFlags & evenWithoutElement) &&
+    constexpr std::uint32_t identifiesUnionsWithoutElement = 0x200000; // a compatibility flag
+    return (!choice.info.is(VYR_EXER_UNTAGGED, VYR_EXER_ATTRIBUTE) || world.compatFlags & identifiesUnionsWithoutElement) &&
            choice.info.mayCarryTypeAttribute(alternative.plan->number - 1);
 }
 

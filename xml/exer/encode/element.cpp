@@ -54,7 +54,7 @@ void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::
     out.put(after);
 }
 
-void writeWithAttributes(ValueFrame& frame, bool looks)
+void writeWithAttributes(ValueFrame& frame, bool inspectsValue)
 {
     XmlWriter& out = frame.encoder.out;
     Namespaces& namespaces = frame.encoder.namespaces;
@@ -64,7 +64,7 @@ void writeWithAttributes(ValueFrame& frame, bool looks)
     if (namespaces.rootIsDue()) namespaces.declareOnRoot();
     namespaces.declare(binding);
 
-    const bool isOmitted = looks && writeAttributes(frame);
+    const bool isOmitted = inspectsValue && writeAttributes(frame);
     if (isOmitted && !frame.isBlank && !frame.info().extra().beforeValue && !frame.info().extra().afterValue) {
         out.put("/>");
         writeOmitted(frame);

@@ -7,10 +7,10 @@
 
 namespace vyr::exer::encode {
 
-// The way of putName at the end of a block, and for prefixes and long names.
+// The slow path of putName: at the end of a block, and for prefixes and long names.
 void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::string_view name, std::string_view after);
 
-// name: of the plan.
+// name: a text of the plan, which can be read for nameRoom octets.
 [[gnu::always_inline]] inline void putName(XmlWriter& out, std::string_view before, const Prefix& prefix, std::string_view name,
                                            std::string_view after)
 {
@@ -22,16 +22,16 @@ void putNameSlowly(XmlWriter& out, std::string_view before, Prefix prefix, std::
     std::memcpy(at + before.size() + name.size(), after.data(), after.size());
 }
 
-// For a start tag that may hold more than the local name. looks: at the value, as its type's Look says.
-void writeWithAttributes(ValueFrame& frame, bool looks);
+// For a start tag that may hold more than the local name. inspectsValue: for attributes and emptiness, as its type's Look says.
+void writeWithAttributes(ValueFrame& frame, bool inspectsValue);
 
 [[gnu::always_inline]] inline void writeTagged(ValueFrame& frame)
 {
     Encoder& encoder = frame.encoder;
     const Type& type = frame.type;
     const bool isQualified = frame.nsIndex != none || encoder.namespaces.rootIsDue();
-    const bool looks = type.look != Look::never && (type.look != Look::ifFirstOctetIsZero || *frame.at == 0);
-    if (isQualified || looks) return writeWithAttributes(frame, looks);
+    const bool inspectsValue = type.look != Look::never && (type.look != Look::ifFirstOctetIsZero || *frame.at == 0);
+    if (isQualified || inspectsValue) return writeWithAttributes(frame, inspectsValue);
     putName(encoder.out, "<", {}, frame.name, ">");
     type.write(&frame);
     putName(encoder.out, "</", {}, frame.name, ">");

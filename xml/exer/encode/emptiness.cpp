@@ -32,7 +32,6 @@ bool isEmptyContaining(VyrGlobal& world, const Type& type, const std::uint8_t* a
 void checkEmpty(const ValueFrame& frame)
 {
     const Encoder& encoder = frame.encoder;
-    const std::uint32_t subKind = frame.type.entry->subKind;
     switch (frame.type.plan->family) {
         case Family::hugeInteger: encoder.fail(Row::misencodedValue);
         case Family::openType: encoder.fail(Row::emptyOpenType);
@@ -40,7 +39,7 @@ void checkEmpty(const ValueFrame& frame)
         case Family::objectIdentifier:
         case Family::encodedOid: encoder.fail(Row::oidTooLarge, 0);
         case Family::characterString:
-            if ((subKind == 35 || subKind == 36) && encoder.isChecking()) checkIri(encoder.world, "", Iri::relative);
+            if (isIri(*frame.type.entry) && encoder.isChecking()) checkIri(encoder.world, "", Iri::relative);
             return;
         default: return;
     }

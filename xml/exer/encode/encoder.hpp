@@ -140,18 +140,22 @@ inline bool isBareItem(const ValueFrame& frame)
 }
 
 // Whether the bound of a string or list counts also where memory would hold more.
-inline bool checksSize(const ValueFrame& frame)
+inline bool checksSize(const VyrTypeEntry& entry, bool isChecking)
 {
     constexpr unsigned bounded = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
-    const VyrTypeEntry& entry = *frame.type.entry;
-    return (entry.flags & (bounded | VYR_TYPE_EXTENSIBLE)) == bounded && entry.bound >= 0 && frame.encoder.isChecking();
+    return (entry.flags & (bounded | VYR_TYPE_EXTENSIBLE)) == bounded && entry.bound >= 0 && isChecking;
 }
+inline bool checksSize(const ValueFrame& frame) { return checksSize(*frame.type.entry, frame.encoder.isChecking()); }
 
 // There is no markup between quotes.
 inline void checkMarkupFits(const ValueFrame& frame)
 {
     if (frame.stands(inAttribute)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
 }
+
+// Universal tag numbers, as the subKind of a character string has them.
+inline constexpr std::uint32_t utf8StringTag = 12, utcTimeTag = 23, generalizedTimeTag = 24;
+constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == 35 || type.subKind == 36; }
 
 // ---- start_tag.cpp ----
 
@@ -211,6 +215,12 @@ inline bool isDefaultAlternative(const Type& choice, const Component& alternativ
 
 // Whether a type attribute may name this alternative of a union.
 bool mayIdentify(const VyrGlobal& world, const Type& choice, const Component& alternative);
+
+// ---- lists.cpp ----
+
+// The count of a list that exceeds its bound, else 0. Such a count may be garbage: ask before reading any element.
+std::uint64_t excessiveCount(const Type& type, const Value& list, bool isChecking);
+void checkCount(const ValueFrame& list);
 
 // ---- strings.cpp ----
 

@@ -1,11 +1,14 @@
 // XML that a value holds as text: ANY-ATTRIBUTES (X.693 18), ANY-ELEMENT (19), and what a decoder kept of a newer version.
 #include <algorithm>
+#include <charconv>
 #include <optional>
 
+#include "core/primitives/utf8.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
+#include "xml/text/reserved_namespaces.hpp"
 #include "xml/text/xml_name.hpp"
 
 namespace vyr::exer::encode {
@@ -50,14 +53,36 @@ std::optional<AttributeText> splitAttribute(std::string_view text)
     return !first.empty() && names.empty() && hasOneValue ? std::optional{parts} : std::nullopt;
 }
 
-// XML 1.0 3.1, AttValue.
+// XML 1.0 2.2, Char.
+bool isXmlCharacter(std::uint32_t character)
+{
+    if (character < ' ') return character == '\t' || character == '\n' || character == '\r';
+    return character < 0xD800 || (character >= 0xE000 && character <= 0x10FFFF && character != 0xFFFE && character != 0xFFFF);
+}
+
+// What stands between "&" and ";" (XML 1.0 4.1). An entity may be declared in the application's DTD.
+bool isReference(std::string_view text)
+{
+    if (!text.starts_with('#')) return !checkXmlName(text, Colon::never);
+    const bool isHex = text.starts_with("#x");
+    const char* const end = text.data() + text.size();
+    std::uint32_t character = 0;
+    return std::from_chars(text.data() + 1 + isHex, end, character, isHex ? 16 : 10).ptr == end && isXmlCharacter(character);
+}
+
+// XML 1.0 3.1, AttValue. A lenient reader would take an overlong UTF-8 form of the quote for the value's end.
 bool isAttributeValue(std::string_view value)
 {
-    for (std::size_t at = value.find('&'); at != value.npos; at = value.find('&', at + 1)) {
-        const std::size_t end = value.find_first_of(";& \t\r\n", at + 1);
-        if (end == value.npos || end == at + 1 || value[end] != ';') return false;
+    for (std::span<const std::uint8_t> rest = asOctets(value); !rest.empty();) {
+        const std::size_t before = rest.size();
+        const auto character = takeUtf8(rest);
+        if (!character || *character == '<' || !isXmlCharacter(*character)) return false;
+        if (std::cmp_not_equal(utf8Size(*character), before - rest.size())) return false;
+        if (*character != '&') continue;
+        const std::size_t end = asText(rest).find(';');
+        if (end == value.npos || !isReference(asText(rest.first(end)))) return false;
     }
-    return value.find('<') == value.npos && hasOnlyXmlOctets(value);
+    return true;
 }
 
 // ---- Elements ----

@@ -5,23 +5,30 @@
 #include "xml/text/type_names.hpp"
 
 namespace vyr::exer::encode {
-namespace {
+
+std::uint64_t excessiveCount(const Type& type, const Value& list, bool isChecking)
+{
+    const TypePlan& plan = *type.plan;
+    const bool isInPlace = plan.form == Form::varying && !plan.isPointer;
+    if (type.entry->bound < 0 || !(isInPlace || checksSize(*type.entry, isChecking))) return 0;
+    const auto bound = static_cast<std::uint64_t>(type.entry->bound);
+    std::uint64_t count = 0;
+    if (plan.links == Links::none) {
+        count = list.length();
+    } else {
+        const Elements nodes{list};
+        for (auto node = nodes.begin(); node != nodes.end() && count <= bound; ++node) ++count;
+    }
+    return count > bound ? count : 0;
+}
 
 [[gnu::noinline]] void checkCount(const ValueFrame& list)
 {
-    const TypePlan& plan = *list.type.plan;
-    const bool isLimited = checksSize(list) || (plan.form == Form::varying && !plan.isPointer);
-    if (!isLimited) return;
-    const auto bound = static_cast<std::uint64_t>(list.type.entry->bound);
-    std::uint64_t count = 0;
-    if (plan.links == Links::none) {
-        count = list.value().length();
-    } else {
-        const Elements nodes{list.value()};
-        for (auto node = nodes.begin(); node != nodes.end() && count <= bound; ++node) ++count;
-    }
-    if (count > bound) list.encoder.fail(Row::sizeExceeded, count);
+    if (const std::uint64_t count = excessiveCount(list.type, list.value(), list.encoder.isChecking()))
+        list.encoder.fail(Row::sizeExceeded, count);
 }
+
+namespace {
 
 // One frame serves all items.
 template <class Write>

@@ -6,6 +6,7 @@
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/char_text.hpp"
 #include "xml/text/number_text.hpp"
+#include "xml/text/reserved_namespaces.hpp"
 
 namespace vyr::exer::encode {
 
@@ -29,8 +30,13 @@ class Namespaces::Marker
 public:
     Marker(Namespaces& namespaces, const Types& types) : namespaces_{namespaces}, world_{namespaces.world_}, types_{types} {}
 
+    // A default namespace would become that of such a QName.
+    bool hasQNameWithoutNamespace = false;
+
     void markValue(const Type& type, const std::uint8_t* at, bool inAttribute)
     {
+        if (type.info.is(VYR_EXER_USE_QNAME) && !type.components.empty())
+            hasQNameWithoutNamespace |= !type.components.front().isSent(at);
         inAttribute = inAttribute || type.info.is(VYR_EXER_ATTRIBUTE);
         if (inAttribute || type.info->nsIndex != namespaces_.default_) mark(type.info->nsIndex);
         const Value value{world_, *type.entry, at};
@@ -38,7 +44,7 @@ public:
             case Family::structure: return markComponents(type, at, inAttribute);
             case Family::choice: return markAlternative(type, at, inAttribute);
             case Family::setOf:
-            case Family::sequenceOf: return markElements(*type.element, Elements{value}, inAttribute);
+            case Family::sequenceOf: return markElements(type, value, inAttribute);
             case Family::openType:
                 if (const OpenTypeParts parts = openTypeParts(value); !hasEncoding(parts))
                     markPdu(value, parts.pdu, parts.decoded);
@@ -85,9 +91,11 @@ private:
         markPlace(*alternative->type, at + alternative->plan->offset, inAttribute);
     }
 
-    void markElements(const Type& element, const Elements& elements, bool inAttribute)
+    void markElements(const Type& type, const Value& list, bool inAttribute)
     {
-        if (!element.usesNamespaces) return;
+        const Type& element = *type.element;
+        if (!element.usesNamespaces || excessiveCount(type, list, !namespaces_.out_.has(NOCONSTRAIN))) return;
+        const Elements elements{list};
         for (auto item = elements.begin(); item != elements.end(); ++item) markPlace(element, item.place(), inAttribute);
     }
 
@@ -124,17 +132,23 @@ void Namespaces::chooseForRoot(const Types& types, const Type& root, const std::
                          (table_.flags & (VYR_EXER_NAMESPACE_MODE | VYR_EXER_NO_ROOT_DEFAULT)) == VYR_EXER_DEFAULT_ALLOWED &&
                          own < entries_.size() && !(entries_[own].flags & (VYR_EXER_NS_CHOSEN | VYR_EXER_NS_UNDECLARED));
     if (defaultComesFirst_) default_ = own;
-    if (!declaresAll) {
-        Marker{*this, types}.markValue(root, at, false);
-        if (table_.controlNs < entries_.size() && entries_[table_.controlNs].flags & VYR_EXER_NS_RARE)
-            setDeclared(table_.controlNs, false);
-        if (table_.rootNs < entries_.size()) setDeclared(table_.rootNs);
+
+    Marker marker{*this, types};
+    const bool allowsDefault = (table_.flags & VYR_EXER_NAMESPACE_MODE) == VYR_EXER_DEFAULT_ALLOWED;
+    if (!declaresAll || allowsDefault) marker.markValue(root, at, false);
+    if (marker.hasQNameWithoutNamespace && defaultComesFirst_) {
+        setDeclared(std::exchange(default_, none));
+        defaultComesFirst_ = false;
     }
+    if (table_.controlNs < entries_.size() && entries_[table_.controlNs].flags & VYR_EXER_NS_RARE)
+        setDeclared(table_.controlNs, false);
 
     for (std::uint16_t i = 0; i < entries_.size(); ++i) {
         const VyrExerNamespace& entry = entries_[i];
-        const bool isWanted = declaresAll ? !(entry.flags & VYR_EXER_NS_RARE) && i != default_ : isDeclared(i);
-        const bool isPossible = !(entry.flags & VYR_EXER_NS_UNDECLARED) && (entry.prefix || default_ == none);
+        const bool isAmongAll = !(entry.flags & VYR_EXER_NS_RARE) && i != default_;
+        const bool isWanted = i == table_.rootNs || (declaresAll ? isAmongAll : isDeclared(i));
+        const bool mayBeDefault = default_ == none && !marker.hasQNameWithoutNamespace;
+        const bool isPossible = !(entry.flags & VYR_EXER_NS_UNDECLARED) && (entry.prefix || mayBeDefault);
         setDeclared(i, isWanted && isPossible);
         if (isDeclared(i) && !entry.prefix) default_ = i;
     }
@@ -178,8 +192,7 @@ Binding Namespaces::bindHere(std::string_view uri, const char* prefix)
 Prefix Namespaces::prefixAt(std::uint32_t position) const
 {
     if (const char* const own = inScope_[position].prefix) return {own};
-    const char* const base = world_.block->basePrefix[0] ? world_.block->basePrefix : table_.basePrefix;
-    return {base && *base ? base : "ns", position};
+    return {basePrefixOf(world_), position};
 }
 
 void Namespaces::declareNewest() { putDeclaration(prefixAt(depth() - 1), inScope_[depth() - 1].uri); }

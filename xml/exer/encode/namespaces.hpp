@@ -2,7 +2,8 @@
 //
 // The root element declares the namespaces of the table that the value uses; a walk before its start tag finds them. Any other
 // namespace, such as that of a QName, is declared by the start tag that needs it first and stays in scope until that element
-// ends. One without a prefix gets the base prefix and its position among these.
+// ends. One without a prefix gets the base prefix and its position among these. A document that holds a QName without
+// namespace has no default namespace; that all elements are qualified, the table promises when it allows one.
 //
 //     const Binding binding = namespaces.ofAttribute(index);
 //     namespaces.declare(binding);          writes xmlns:p="..." unless it is in scope
@@ -100,8 +101,5 @@ private:
     std::uint8_t* declared_ = few_; // a bit for each entry that the root element declares, with the entry's prefix
     NameStack inScope_;
 };
-
-inline constexpr std::string_view xmlNamespace = "http://www.w3.org/XML/1998/namespace";
-inline constexpr std::string_view xmlnsNamespace = "http://www.w3.org/2000/xmlns/";
 
 } // namespace vyr::exer::encode

@@ -1,6 +1,7 @@
 // NULL, BOOLEAN, INTEGER, ENUMERATED and REAL.
 #include <algorithm>
 
+#include "coder/enumerator_positions.hpp"
 #include "values/real/special.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
@@ -22,7 +23,7 @@ IntegerText digitsOf(const ValueFrame& frame, std::uint64_t number)
     return frame.type.plan->isSigned ? IntegerText{static_cast<std::int64_t>(number)} : IntegerText{number};
 }
 
-[[gnu::noinline]] void checkEnumerator(const ValueFrame& frame, std::uint64_t number)
+void checkEnumerator(const ValueFrame& frame, std::uint64_t number)
 {
     if (frame.type.plan->isExtensible || !frame.encoder.isChecking()) return;
     const auto isIt = [number](std::int32_t value) {
@@ -32,9 +33,25 @@ IntegerText digitsOf(const ValueFrame& frame, std::uint64_t number)
         frame.encoder.fail(Row::notAmongEnumerated, number);
 }
 
+bool mayHaveOwnLine(const ValueFrame& frame) { return mayBreakLines(frame) && !frame.stands(inAttribute | inList); }
+
 [[gnu::noinline]] void writeLaidOut(const ValueFrame& frame, std::uint64_t number)
 {
     frame.encoder.out.putWord(digitsOf(frame, number).text(), frame.endTagLength());
+}
+
+// USE-NUMBER (X.693 34) sends the enumerator's number, also where the value holds its position.
+[[gnu::noinline]] void writeEnumeratorNumber(const ValueFrame& frame, std::uint64_t held)
+{
+    VyrGlobal& world = frame.encoder.world;
+    const bool isPosition = holdsPosition(*world.walkTable, *frame.type.entry);
+    if (!isPosition) checkEnumerator(frame, held);
+    const IntegerText digits = isPosition ? IntegerText{enumeratorAt(world, *frame.type.entry, static_cast<std::int64_t>(held))}
+                                          : digitsOf(frame, held);
+    if (mayHaveOwnLine(frame))
+        frame.encoder.out.putWord(digits.text(), frame.endTagLength());
+    else
+        frame.encoder.out.putFew(asOctets(digits.text()));
 }
 
 // The last addition stands for all that the table does not know.
@@ -102,8 +119,9 @@ void _vyr_eex_normal_int(VyrExerEncFrame* frame)
 {
     XmlWriter& out = frame->encoder.out;
     const std::uint64_t number = numberOf(*frame);
-    if (frame->type.plan->family == Family::enumerated) checkEnumerator(*frame, number);
-    if (mayBreakLines(*frame) && !frame->stands(inAttribute | inList))
+    if (frame->type.plan->family == Family::enumerated)
+        writeEnumeratorNumber(*frame, number);
+    else if (mayHaveOwnLine(*frame))
         writeLaidOut(*frame, number);
     else if (frame->type.plan->isSigned)
         writeInteger(out, static_cast<std::int64_t>(number));

@@ -1,6 +1,7 @@
 // USE-QNAME (X.693 36): a SEQUENCE {uri OPTIONAL, name} as prefix:name. The start tag declares the prefix before the content or
 // the attribute uses it.
 #include "xml/exer/encode/encoder.hpp"
+#include "xml/text/reserved_namespaces.hpp"
 #include "xml/text/xml_name.hpp"
 
 namespace vyr::exer::encode {
@@ -37,6 +38,7 @@ void declareInPart(const ValueFrame& whole, Frame& part, const Component& compon
 void declareQNames(const ValueFrame& frame)
 {
     const Type& type = frame.type;
+    if (type.element) checkCount(frame);
     const Component* const alternative = type.plan->family == Family::choice ? &alternativeOf(frame) : nullptr;
     Frame part{frame.encoder.world, type.element ? VYR_FRAME_ELEMENT : VYR_FRAME_FIELD};
     if (type.info.is(VYR_EXER_USE_QNAME)) {

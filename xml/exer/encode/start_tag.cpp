@@ -196,7 +196,8 @@ bool findsNameFirst(const UnionPath& path, std::uint32_t chosen, std::string_vie
     return false;
 }
 
-// The alternative shares the element of its CHOICE, so it has a say in the start tag. Returns what the type attribute names.
+// The alternative shares the element of its CHOICE, so its attributes and its emptiness go into that start tag.
+// Returns what the type attribute names.
 const Component* lookIntoAlternative(ValueFrame& whole, const Component& alternative, bool isWanted, bool& isOmitted)
 {
     ValueFrame frame{whole, *alternative.type, whole.at + alternative.plan->offset, 0};
@@ -231,9 +232,9 @@ const Component* lookIntoAlternative(ValueFrame& whole, const Component& alterna
         const bool usesType = info.is(VYR_EXER_USE_TYPE);
         if (usesType || (info.is(VYR_EXER_USE_UNION) && mayIdentify(whole.encoder.world, whole.type, alternative))) {
             const bool isWanted = usesType || type.info.has(VYR_EXER_TYPE_ATTRIBUTE);
-            const bool hasASay = type.plan->family == Family::structure || type.info.extra().defaultForEmpty;
+            const bool affectsStartTag = type.plan->family == Family::structure || type.info.extra().defaultForEmpty;
             const Component* named = isWanted && !isDefaultAlternative(whole.type, alternative) ? &alternative : nullptr;
-            if (info.has(VYR_EXER_HOLDS_UNION) || (usesType && hasASay))
+            if (info.has(VYR_EXER_HOLDS_UNION) || (usesType && affectsStartTag))
                 named = lookIntoAlternative(whole, alternative, isWanted, isOmitted);
             if (named) writeTypeAttribute(whole.encoder, *named);
         }

@@ -48,14 +48,14 @@ bool restrictsSpace(const ValueFrame& frame)
     }
 }
 
-// What character strings hold for other types.
+// Times and IRIs that are held as character strings.
 [[gnu::noinline]] void checkSyntax(const ValueFrame& frame)
 {
     const VyrTypeEntry& entry = *frame.type.entry;
     VyrGlobal& world = frame.encoder.world;
-    if (entry.subKind == 35 || entry.subKind == 36) checkIri(world, frame.item.text(), iriForm(entry.subKind));
-    if ((entry.subKind == 23 || entry.subKind == 24) && frame.type.plan->form == Form::text)
-        checkTimeText(world, frame.item.text().data(), entry.subKind == 23 ? TimeType::utc : TimeType::generalized);
+    if (isIri(entry)) checkIri(world, frame.item.text(), iriForm(entry.subKind));
+    if ((entry.subKind == utcTimeTag || entry.subKind == generalizedTimeTag) && frame.type.plan->form == Form::text)
+        checkTimeText(world, frame.item.text().data(), entry.subKind == utcTimeTag ? TimeType::utc : TimeType::generalized);
 }
 
 inline void writeNarrow(ValueFrame& frame, int base64Variant, int textVariant)
@@ -100,7 +100,7 @@ void _vyr_eex_unbnd_char(VyrExerEncFrame* frame)
 {
     frame->item = dataOf(*frame);
     const std::uint32_t subKind = frame->type.entry->subKind;
-    if (subKind >= 23 && frame->encoder.isChecking()) checkSyntax(*frame);
+    if (subKind >= utcTimeTag && frame->encoder.isChecking()) checkSyntax(*frame);
     if (frame->type.plan->form == Form::pointer)
         writeNarrow(*frame, VYR_EXER_VARIANT_BASE64_UNBND_CHAR, VYR_EXER_VARIANT_UNBND_CHAR);
     else
@@ -123,11 +123,13 @@ void _vyr_eex_normal_unbnd_char(VyrExerEncFrame* frame)
 
 void _vyr_eex_base64_unbnd_char(VyrExerEncFrame* frame)
 {
-    writeCharactersAsBase64(frame->encoder.out, frame->item.octets(), frame->type.entry->subKind == 12);
+    writeCharactersAsBase64(frame->encoder.out, frame->item.octets(), frame->type.entry->subKind == utf8StringTag);
 }
 
 void _vyr_eex_4byte_char(VyrExerEncFrame* frame)
 {
+    // As text it would stand in the start tag outside any quotes, unchecked.
+    if (frame->stands(isAnyAttribute)) frame->encoder.fail(Row::notImplementedYet);
     frame->item = dataOf(*frame);
     if (frame->info().is(VYR_EXER_BASE64)) return callVariant(*frame, VYR_EXER_VARIANT_BASE64_WIDE_CHAR);
     if (restrictsSpace(*frame)) checkSpace(*frame, widthOf(*frame));

@@ -137,7 +137,7 @@ private:
         type.isDeferred = plan.family == Family::openType && entry.kind != VYR_KIND_OPEN_TYPE;
         type.isOrdinary = !info->extra && !type.isDeferred && !info.is(VYR_EXER_ANY_ELEMENT, VYR_EXER_USE_TYPE);
         type.holdsQNames = info.is(VYR_EXER_USE_QNAME);
-        type.usesNamespaces = type.nsIndex != none || info.is(VYR_EXER_USE_NIL) || namesByType(type) ||
+        type.usesNamespaces = type.nsIndex != none || info.is(VYR_EXER_USE_NIL, VYR_EXER_USE_QNAME) || namesByType(type) ||
                               plan.family == Family::openType || plan.family == Family::containing;
 
         for (std::uint32_t i = 0; plan.family == Family::structure && i < plan.componentCount; ++i) {

@@ -53,7 +53,7 @@ struct Type
     bool isPointer;
     bool isNeverEmpty;
     bool isDeferred;     // an open type bound to a PDU: what it holds brings the tags
-    bool usesNamespaces; // a value or a part of it may need a namespace of the table
+    bool usesNamespaces; // a value or a part of it may change what the root element declares
     bool holdsQNames;    // in the character data of its own element
 
     // SET, SEQUENCE, CHOICE.
