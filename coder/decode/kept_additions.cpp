@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "coder/decode/budgets.hpp"
 #include "core/primitives/integers.hpp"
 
 namespace vyr {
@@ -17,8 +18,11 @@ KeptAdditions::KeptAdditions(ValueBuilder& builder, const VyrTypeEntry& type, st
 {
 }
 
+KeptAdditions::~KeptAdditions() { releaseWorkingMemory(builder_.world, entries_.size()); }
+
 void KeptAdditions::add(void* encoding, std::uint32_t length)
 {
+    holdWorkingMemory(builder_.world, listType_.count); // an empty addition takes one octet of input and no block
     std::uint8_t* const entry = entries_.extend(listType_.count);
     storeUnsigned(builder_.world, entry, entryType_.lenWidth, length, Row::sizeTooLong);
     store<void*>(entry + entryType_.dataOffset, encoding);

@@ -20,6 +20,7 @@ class KeptAdditions
 public:
     // type, place: of the component that holds them.
     KeptAdditions(ValueBuilder& builder, const VyrTypeEntry& type, std::uint8_t* place);
+    ~KeptAdditions();
 
     // encoding: a block of the value, or nullptr when it has no octets.
     void add(void* encoding, std::uint32_t length);

@@ -39,7 +39,7 @@ void readBitString(Decoder& decoder, const Type& type, std::uint8_t* place)
     const bool isShort = head.bits < type.shortLengths && head.bits < type.safeLengths;
     const std::uint64_t kept = isShort ? head.bits : std::min({head.bits, type.enforcedBound, roomFor(type, place)});
     if (kept != head.bits && !type.hasNamedBits && !type.isExtensible) raise(decoder.world, Row::sizeOfString, head.bits);
-    const Octets octets = decoder.input.contents(head.octets);
+    const Octets octets = decoder.contents(head.octets);
     if (!hasOnlyZerosBehind(octets, kept)) raise(decoder.world, Row::sizeOfString, head.bits);
     if (decoder.trace) [[unlikely]]
         decoder.trace->octets(type, octets);

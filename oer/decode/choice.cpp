@@ -59,7 +59,7 @@ void keepUnknown(Decoder& decoder, const Type& type, const Component& holder, co
     storeUnsigned(decoder.world, value, type.lengthWidth, holder.number, Row::sizeTooLong);
     Frame part{decoder.world, VYR_FRAME_FIELD};
     part.enter(holder);
-    const Octets encoding = decoder.input.contents(decoder.length());
+    const Octets encoding = decoder.contents(decoder.length());
     if (decoder.trace) decoder.trace->octets(*holder.oer, encoding);
 
     const std::span<const ComponentPlan> parts = holder.type->components();

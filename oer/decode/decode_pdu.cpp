@@ -19,9 +19,14 @@ struct PduDecoder : Decoder
         const Frame frame{world, entry};
         void* const value = has(DEBUGPDU) ? readTraced(type, call.isNested) : readWhole(type);
 
-        // Our encoder writes 00 for a value without octets, and the next message begins behind it.
-        if (input.position() == 0 && (input.ahead() != 0 || input.tryRefill())) input.octet();
+        if (input.position() == 0) skipFiller();
         return value;
+    }
+
+    // Our encoder writes 00 for a value without octets. Others write nothing, so any other octet begins their next message.
+    void skipFiller()
+    {
+        if ((input.ahead() != 0 || input.tryRefill()) && input.window()[0] == 0) input.skip(1);
     }
 
     [[gnu::cold]] void* readTraced(const Type& type, bool isNested)

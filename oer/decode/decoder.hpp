@@ -1,6 +1,6 @@
 // Decodes OER into values. A routine reads one value, and has the decoder read the values in it:
 //
-//     placeString(decoder, type, place, decoder.input.contents(decoder.length()));
+//     placeString(decoder, type, place, decoder.contents(decoder.length()));
 //
 //     decoder.read(*component.oer, value + component.offset);
 //     decoder.behindLength([&] { decoder.read(type, place); });        for additions and open types
@@ -54,8 +54,20 @@ struct VyrOerDecoder : vyr::ValueBuilder
         return first < 0x80 ? first : longLength(first);
     }
 
-    // The length of a string and its octets, when it is short, lies in the window and is not traced; else nothing is read, and
-    // the result has no address.
+    // The next octets in one piece, good until something else is read.
+    vyr::oer::Octets contents(std::uint32_t length)
+    {
+        if (length > input.ahead()) [[unlikely]]
+            checkMemoryLimit(length);
+        return input.contents(length);
+    }
+
+    // For octets that are about to be collected in working memory. Raises row 1 when they can't fit the call's memory limit
+    // (RESTRAIN, the caller's area), so that a stream can't fill the heap before the value is refused.
+    [[gnu::cold]] void checkMemoryLimit(std::uint32_t octets) const;
+
+    // Fast path: reads the length and contents of a short string that lies in the window, unless the call is traced. Otherwise
+    // nothing is read, and data() of the result is nullptr.
     vyr::oer::Octets shortString(const Type& type)
     {
         const vyr::oer::Octets window = input.window();
@@ -67,7 +79,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
         return {window.data() + head, length};
     }
 
-    // count octets, 1 to 8, in the top of a word.
+    // Reads count octets, 1 to 8, into the high end of a word. The bits below them are undefined.
     std::uint64_t topOctets(unsigned count)
     {
         if (input.ahead() < 8) [[unlikely]]
@@ -79,7 +91,8 @@ struct VyrOerDecoder : vyr::ValueBuilder
     std::uint64_t unsignedNumber(unsigned count) { return topOctets(count) >> (64 - 8 * count); }
     std::int64_t signedNumber(unsigned count) { return static_cast<std::int64_t>(topOctets(count)) >> (64 - 8 * count); }
 
-    // Reads a length, and has readContents() take exactly so many octets: row 102. Contents without any may come as 00.
+    // Reads a length determinant, after which readContents() must consume exactly that many octets, else row 102. Empty
+    // contents may also be sent as the single octet 00.
     template <class ReadContents>
     void behindLength(ReadContents&& readContents)
     {
@@ -96,7 +109,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
     const Type* const types;
     const std::uint32_t flags;
     vyr::oer::Trace* trace = nullptr;
-    std::optional<vyr::oer::Tag> tagRead; // of the CHOICE that is read next, by the CHOICE around it
+    std::optional<vyr::oer::Tag> tagRead; // set by a CHOICE for its untagged CHOICE alternative, which shares the tag
 
 private:
     [[gnu::noinline]] std::uint32_t longLength(std::uint8_t first);

@@ -19,7 +19,7 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
         storeUnsigned(decoder.world, target.at(), type.lengthWidth, number, row);
 }
 
-[[gnu::noinline]] void readLongEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint8_t first)
+[[gnu::noinline]] void readEnumeratedSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint8_t first)
 {
     const unsigned count = first < 0x80 ? 1 : first & 0x7Fu;
     const bool hasSignOctet = count == 9 && !type.isSigned; // for the upper half of 64 bits
@@ -34,7 +34,7 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
     storeNumber(decoder, type, place, number, !hasSignOctet, Row::integerTooLong);
 }
 
-[[gnu::noinline]] void readAnyInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readIntegerSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     std::uint32_t count = type.fixedSize;
     if (!type.isFixed) {
@@ -52,16 +52,16 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
 void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Octets window = decoder.input.window();
-    if (window.size() <= 8 || type.isPointer || decoder.trace) return readAnyInteger(decoder, type, place);
+    if (window.size() <= 8 || type.isPointer || decoder.trace) return readIntegerSlowPath(decoder, type, place);
     const std::uint8_t* const octets = window.data() + !type.isFixed;
     const unsigned count = type.isFixed ? type.fixedSize : window[0];
-    if (count - 1 >= type.lengthWidth || count > 8) return readAnyInteger(decoder, type, place);
+    if (count - 1 >= type.lengthWidth || count > 8) return readIntegerSlowPath(decoder, type, place);
 
     const std::uint64_t word = fromBigEndian(load<std::uint64_t>(octets));
     const unsigned shift = 64 - 8 * count;
     const std::uint64_t number =
         type.isSentSigned ? static_cast<std::uint64_t>(static_cast<std::int64_t>(word) >> shift) : word >> shift;
-    if (number - type.fieldLowest > type.fieldSpan) return readAnyInteger(decoder, type, place);
+    if (number - type.fieldLowest > type.fieldSpan) return readIntegerSlowPath(decoder, type, place);
     decoder.input.continueAt(octets + count);
     storeInteger(place, type.lengthWidth, number);
 }
@@ -71,7 +71,7 @@ void readEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint8_t first = decoder.input.octet();
     if (first > 127 || type.holdsPosition || type.isPointer || decoder.trace) [[unlikely]]
-        return readLongEnumerated(decoder, type, place, first);
+        return readEnumeratedSlowPath(decoder, type, place, first);
     storeInteger(place, type.lengthWidth, first);
 }
 
@@ -80,7 +80,7 @@ void readHugeInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
     const std::uint32_t length = type.isFixed ? type.fixedSize : decoder.length();
     if (length > longestHugeInteger) raise(decoder.world, Row::hugeIntegerTooLong, length);
     if (length == 0) raise(decoder.world, Row::misencodedValue);
-    const Octets octets = decoder.input.contents(length);
+    const Octets octets = decoder.contents(length);
     if (decoder.trace) decoder.trace->octets(type, octets);
 
     const bool needsSignOctet = type.isSigned && !type.isSentSigned && octets[0] >= 0x80;

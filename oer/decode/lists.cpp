@@ -16,7 +16,8 @@ std::uint64_t readQuantity(Decoder& decoder)
     return octets == 0 ? 0 : decoder.unsignedNumber(octets);
 }
 
-// The end of the input stops a list of other elements. Of these, nine octets could ask for 2^64.
+// Elements that take no octets (NULL, an empty SEQUENCE) are not bounded by the end of the input: a quantity field of nine
+// octets could ask for 2^64 - 1 of them.
 [[gnu::cold]] void limitEmptyElements(Decoder& decoder, const Type& type, std::uint64_t count, Frame& part)
 {
     constexpr std::uint64_t mostWithoutBound = 65536;
@@ -45,7 +46,7 @@ void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
         Frame part{world, VYR_FRAME_ELEMENT};
         part.enter(nullptr, 1, *element.entry);
 
-        // If one value of a type has no octets, none has any.
+        // Whether an encoding is empty depends on the type alone, so the first element tells for all.
         const std::uint64_t start = decoder.input.position();
         decoder.read(element, list.next());
         if (decoder.input.position() == start) limitEmptyElements(decoder, type, count, part);

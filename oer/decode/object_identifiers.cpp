@@ -14,7 +14,7 @@ Octets readContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets
     const std::uint32_t length = decoder.length();
     if (length == 0) raise(decoder.world, Row::misencodedValue);
     if (length > mostOctets) raise(decoder.world, Row::sizeOfString, length);
-    const Octets contents = decoder.input.contents(length);
+    const Octets contents = decoder.contents(length);
     if (decoder.trace) decoder.trace->identifier(type, contents);
     return contents;
 }

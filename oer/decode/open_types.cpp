@@ -33,7 +33,7 @@ BitsHead readStringHead(Decoder& decoder, const Type& string)
 void keepString(Decoder& decoder, const Type& string, std::uint8_t* place)
 {
     const BitsHead head = readStringHead(decoder, string);
-    const Octets octets = decoder.input.contents(head.octets);
+    const Octets octets = decoder.contents(head.octets);
     if (decoder.trace) decoder.trace->octets(string, octets);
     placeString(decoder, string, place, head.bits, [&](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });
 }
@@ -71,7 +71,7 @@ void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 
     const std::uint32_t length = decoder.length();
     if (length == 0) raise(world, Row::emptyOpenType);
-    const Octets encoding = decoder.input.contents(length);
+    const Octets encoding = decoder.contents(length);
     if (decoder.trace) decoder.trace->octets(type, encoding);
     target.setEncoding(decoder.copyOf(encoding), length);
 }

@@ -17,7 +17,7 @@ struct RealText
 
 RealText readText(Decoder& decoder, const Type& type)
 {
-    const std::string_view text = asText(decoder.input.contents(decoder.length()));
+    const std::string_view text = asText(decoder.contents(decoder.length()));
     const VyrRealSpecial special = specialInText(text);
     if (special == VYR_REAL_ORDINARY) vyrCheckRealText(decoder.world, text);
     if (decoder.trace) decoder.trace->leaf(type, text.size(), text.empty() ? "0.0" : text);

@@ -37,15 +37,18 @@ public:
     Bitmap(Decoder& decoder, std::uint64_t bits) : many_{decoder.world}
     {
         const auto octets = static_cast<std::uint32_t>(octetsOf(Unit::bit, bits));
-        if (octets > few_.size())
+        if (octets > few_.size()) {
+            decoder.checkMemoryLimit(octets);
             decoder.input.collect(many_, octets);
-        else if (octets != 0)
+        } else if (octets != 0) {
             store<std::uint64_t>(few_.data(), fromBigEndian(decoder.topOctets(octets)));
+        }
     }
 
     bool next()
     {
-        const std::uint8_t octet = (many_.data() ? many_.data() : few_.data())[taken_ / 8];
+        const std::uint8_t* const octets = many_.data() ? many_.data() : few_.data();
+        const std::uint8_t octet = octets[taken_ / 8];
         return (octet & 0x80 >> taken_++ % 8) != 0;
     }
 
@@ -55,7 +58,7 @@ private:
     std::uint64_t taken_ = 0;
 };
 
-// Small enough to be passed in registers.
+// Reads components into one SEQUENCE or SET value. Small enough to be passed in registers.
 struct Components
 {
     template <class Preamble>
@@ -123,7 +126,7 @@ void readAddition(Components components, const Addition& addition, Frame& part)
         if (!present.next()) continue;
         bits.data()[index / 8] |= static_cast<std::uint8_t>(0x80 >> index % 8);
         const std::uint32_t length = decoder.length();
-        kept.add(decoder.copyOf(decoder.input.contents(length)), length);
+        kept.add(decoder.copyOf(decoder.contents(length)), length);
     }
     kept.finish(bits.octets(), count);
 }
@@ -175,7 +178,7 @@ void readInPlace(Decoder& decoder, const Type& type, std::uint8_t* value)
     isShort ? readWith<ShortBitmap>(decoder, type, value) : readWith<Bitmap>(decoder, type, value);
 }
 
-[[gnu::noinline]] void readUnusual(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readSequenceSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Target target{decoder, type, place};
     const RelationScope scope{decoder.world, *type.entry};
@@ -189,7 +192,7 @@ void readInPlace(Decoder& decoder, const Type& type, std::uint8_t* value)
 void readSequence(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const bool isUnusual = type.isPointer || RelationScope::isNeeded(*type.entry) || decoder.trace;
-    isUnusual ? readUnusual(decoder, type, place) : readInPlace(decoder, type, place);
+    isUnusual ? readSequenceSlowPath(decoder, type, place) : readInPlace(decoder, type, place);
 }
 
 } // namespace vyr::oer

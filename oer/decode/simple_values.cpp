@@ -25,7 +25,7 @@ void readClockTime(Decoder& decoder, const Type& type, std::uint8_t* place)
     const std::uint32_t length = decoder.length();
     if (length < 2) raise(world, Row::inconsistentLengths);
     if (length > longest) raise(world, Row::misencodedValue);
-    const std::string_view characters = asText(decoder.input.contents(length));
+    const std::string_view characters = asText(decoder.contents(length));
     const TimeText text{characters, timeTypeOf(type)};
     if (faultOf(text, timeTypeOf(type), false) != Row::noMessage) raise(world, Row::misencodedValue);
     if (decoder.trace) decoder.trace->leaf(type, 8 * length, characters);

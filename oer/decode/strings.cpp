@@ -14,11 +14,11 @@ void placeFromUtf8(Decoder& decoder, const Type& type, std::uint8_t* place, Octe
 {
     const auto count = countUtf8(octets);
     if (!count) raise(decoder.world, Row::badUtf8);
+    if (decoder.trace) decoder.trace->octets(type, octets);
     const unsigned width = widthOf(type);
     placeString(decoder, type, place, *count, [&](std::uint8_t* data) {
         for (std::uint8_t* next = data; !octets.empty(); next += width)
             storeCharacter(decoder.world, next, static_cast<int>(width), *takeUtf8(octets));
-        if (decoder.trace) decoder.trace->wideCharacters(type, data, *count);
     });
 }
 
@@ -28,20 +28,20 @@ void checkNoNul(Decoder& decoder, const Type& type, Octets text)
         raise(decoder.world, Row::embeddedNul); // the text would end there
 }
 
-[[gnu::noinline]] void readAnyOctets(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readOctetsSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint32_t length = lengthOf(decoder, type);
     if (length > statedBound(type) && !type.isExtensible) raise(decoder.world, Row::sizeOfString, length);
-    const Octets octets = decoder.input.contents(length);
+    const Octets octets = decoder.contents(length);
     if (decoder.trace) decoder.trace->octets(type, octets);
     placeString(decoder, type, place, octets);
 }
 
-[[gnu::noinline]] void readAnyCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readCharactersSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint32_t length = lengthOf(decoder, type);
     if (type.form == Form::fixed && length > type.capacity) raise(decoder.world, Row::sizeExceeded, length);
-    const Octets octets = decoder.input.contents(length);
+    const Octets octets = decoder.contents(length);
     checkNoNul(decoder, type, octets);
     if (decoder.trace) decoder.trace->characters(type, octets);
     placeString(decoder, type, place, octets);
@@ -52,13 +52,13 @@ void checkNoNul(Decoder& decoder, const Type& type, Octets text)
 void readOctetString(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Octets octets = decoder.shortString(type);
-    octets.data() ? placeString(decoder, type, place, octets) : readAnyOctets(decoder, type, place);
+    octets.data() ? placeString(decoder, type, place, octets) : readOctetsSlowPath(decoder, type, place);
 }
 
 void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Octets octets = decoder.shortString(type);
-    if (!octets.data()) return readAnyCharacters(decoder, type, place);
+    if (!octets.data()) return readCharactersSlowPath(decoder, type, place);
     checkNoNul(decoder, type, octets);
     placeString(decoder, type, place, octets);
 }
@@ -70,10 +70,10 @@ void readWideCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
     const std::uint64_t length = type.isFixed && !isUtf8(type) ? std::uint64_t{type.fixedSize} * width : decoder.length();
     if (length > UINT32_MAX) raise(decoder.world, Row::lengthTooLong, length);
     if (!isUtf8(type) && length % width != 0) raise(decoder.world, Row::lengthNotMultipleOfWidth, length);
-    const Octets octets = decoder.input.contents(static_cast<std::uint32_t>(length));
-    if (decoder.trace && octets.empty()) decoder.trace->wideCharacters(type, nullptr, 0);
+    const Octets octets = decoder.contents(static_cast<std::uint32_t>(length));
     if (isUtf8(type)) return placeFromUtf8(decoder, type, place, octets);
 
+    if (decoder.trace && octets.empty()) decoder.trace->wideCharacters(type, nullptr, 0);
     placeString(decoder, type, place, length / width, [&](std::uint8_t* data) {
         for (std::size_t offset = 0; offset < octets.size(); offset += width)
             storeInteger(data + offset, static_cast<int>(width), bigEndian(octets.subspan(offset, width)));

@@ -22,7 +22,7 @@ void putBits(Encoder& encoder, const Type& type, const std::uint8_t* data, std::
         encoder.trace->octets(type, {data, static_cast<std::size_t>(octetsOf(Unit::bit, held))});
 }
 
-[[gnu::noinline]] void putAnyBits(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void putBitsSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder, type, value);
     checkBound(encoder, type, data.length);
@@ -37,7 +37,7 @@ void putBits(Encoder& encoder, const Type& type, const std::uint8_t* data, std::
 void writeBitString(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, bits] = shortStringIn(encoder, type, value);
-    if (!data || bits == 0 || type.hasNamedBits) return putAnyBits(encoder, type, value);
+    if (!data || bits == 0 || type.hasNamedBits) return putBitsSlowPath(encoder, type, value);
 
     const std::size_t octets = (bits + 7) / 8;
     const auto unused = static_cast<std::uint8_t>(-bits & 7);

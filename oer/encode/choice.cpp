@@ -39,8 +39,9 @@ void putTag(Encoder& encoder, std::uint16_t tag)
                  : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
 }
 
-// An alternative that a decoder did not know is kept as the octets of its tag, in one number, and its encoding.
-[[gnu::noinline]] void putBorrowedTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
+// Follows untagged CHOICE alternatives down to the first that has a tag. That may be one that a decoder did not know, which
+// is kept as its tag octets, in one number, and its encoding.
+[[gnu::noinline]] void putInnermostTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
 {
     const Type& type = *alternative.oer;
     if (alternative.holdsUnknown) {
@@ -54,7 +55,7 @@ void putTag(Encoder& encoder, std::uint16_t tag)
     const Component& inner = chosen(encoder, type, value);
     Frame part{encoder.world, VYR_FRAME_FIELD};
     part.enter(inner);
-    putBorrowedTag(encoder, inner, value);
+    putInnermostTag(encoder, inner, value);
 }
 
 [[gnu::noinline]] void putUnknown(Encoder& encoder, const Component& holder, const std::uint8_t* choice)
@@ -84,7 +85,7 @@ void writeChoice(Encoder& encoder, const Type& type, const std::uint8_t* value)
 
     if (!isTagWritten)
         alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, alternative.tag)
-                                                        : putBorrowedTag(encoder, alternative, value);
+                                                        : putInnermostTag(encoder, alternative, value);
     if (alternative.holdsUnknown)
         putUnknown(encoder, alternative, value);
     else if (alternative.isAddition)

@@ -96,8 +96,8 @@ struct VyrOerEncoder
     VyrGlobal& world;
     const Type* const types;
     vyr::oer::Trace* trace = nullptr;
-    bool isPlain;
-    bool isTagWritten = false; // of the CHOICE that is written next, by the CHOICE around it
+    bool isPlain;              // the fast paths may be taken: handles are addresses, and the call is not traced
+    bool isTagWritten = false; // set by a CHOICE for its untagged CHOICE alternative, which shares the tag
 
 private:
     [[gnu::noinline]] void putLongLength(std::uint64_t length);
@@ -177,7 +177,8 @@ inline Piece dataOf(Encoder& encoder, const Type& type, const std::uint8_t* valu
     return data;
 }
 
-// A string with a length field, when it is short and nothing about it needs a closer look; else data is nullptr.
+// Fast path: the data of a string with a length field, if its length determinant is one octet and no bound is broken.
+// Otherwise data is nullptr.
 struct ShortString
 {
     const std::uint8_t* data;

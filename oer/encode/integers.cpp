@@ -19,7 +19,7 @@ HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
     if (held.isNegative()) raise(encoder.world, Row::hugeIntegerTooLong, held.minimal().octets.size());
     if (type.isFixed || type.hasSignFromRange) return HugeInteger{octets, false}.minimal();
 
-    // A peer may take it for either, so a leading zero stays where it hides the top bit.
+    // Without a range a peer may read the octets as signed, so a leading 00 is kept in front of a set top bit.
     return {octets[0] < 0x80 ? HugeInteger{octets, true}.minimal().octets : octets, false};
 }
 
@@ -32,14 +32,14 @@ HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
 
 bool fits(const Type& type, std::uint64_t number) { return number - type.lowest <= type.span; }
 
-[[gnu::cold, gnu::noinline]] void putCheckedInteger(Encoder& encoder, const Type& type, std::uint64_t number)
+[[gnu::cold, gnu::noinline]] void putIntegerSlowPath(Encoder& encoder, const Type& type, std::uint64_t number)
 {
     if (!fits(type, number)) raise(encoder.world, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
     encoder.trace->number(type, type.fixedSize, number, type.isSigned);
     putInteger(encoder, type, number);
 }
 
-[[gnu::noinline]] void putAnyEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void putEnumeratedSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     std::uint64_t number = numberIn(type, value);
     if (type.holdsPosition)
@@ -60,13 +60,13 @@ bool fits(const Type& type, std::uint64_t number) { return number - type.lowest 
 void writeInteger(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const std::uint64_t number = numberIn(type, value);
-    fits(type, number) && !encoder.trace ? putInteger(encoder, type, number) : putCheckedInteger(encoder, type, number);
+    fits(type, number) && !encoder.trace ? putInteger(encoder, type, number) : putIntegerSlowPath(encoder, type, number);
 }
 
 void writeEnumerated(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const std::uint64_t number = numberIn(type, value);
-    if (number > 127 || type.holdsPosition || !encoder.isReady()) return putAnyEnumerated(encoder, type, value);
+    if (number > 127 || type.holdsPosition || !encoder.isReady()) return putEnumeratedSlowPath(encoder, type, value);
     *encoder.out.take(1) = static_cast<std::uint8_t>(number);
 }
 

@@ -17,7 +17,7 @@ template <class PutEach>
     putEach(part);
 }
 
-[[gnu::noinline]] void putAnyList(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void putListSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
     const Value list = encoder.valueOf(type, value);
@@ -41,11 +41,11 @@ template <class PutEach>
 
 void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (type.safeLengths == 0 || !encoder.isPlain) return putAnyList(encoder, type, value);
+    if (type.safeLengths == 0 || !encoder.isPlain) return putListSlowPath(encoder, type, value);
     const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
     const std::uint8_t* element = value + type.dataOffset;
     if (type.form == Form::pointer) element = loadPointer(element);
-    if (count >= type.safeLengths || (!element && count != 0)) return putAnyList(encoder, type, value);
+    if (count >= type.safeLengths || (!element && count != 0)) return putListSlowPath(encoder, type, value);
 
     putList(encoder, type, count, [&](Frame& part) {
         for (std::uint64_t left = count; left != 0; --left, element += type.stride) {

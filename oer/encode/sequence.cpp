@@ -38,7 +38,7 @@ class KeptAdditions
 public:
     KeptAdditions(VyrGlobal& world, const Component* holder, const std::uint8_t* value) : world_{world}
     {
-        // In its place, a holder without a presence bit tells by its number of bits whether it is in use.
+        // A holder without a presence bit is in use when its pointer is set or, if it is inline, its bit count is not 0.
         if (!holder || (holder->presenceMask && !holder->isPresent(value))) return;
         const Value held = valueIn(world, *holder->type->entry, value + holder->offset);
         if (!held) return;

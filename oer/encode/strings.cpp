@@ -19,8 +19,9 @@ constexpr bool hasUtf8Form(std::uint32_t character)
     return !isSurrogate && character != 0xFFFE && character != 0xFFFF && utf8Size(character) != 0;
 }
 
-void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t count, unsigned width)
+void putAsUtf8(Encoder& encoder, const Type& type, const std::uint8_t* characters, std::uint64_t count)
 {
+    const unsigned width = widthOf(type);
     const auto characterAt = [&](std::uint64_t index) {
         return static_cast<std::uint32_t>(loadUnsigned(characters + index * width, static_cast<int>(width)));
     };
@@ -35,9 +36,15 @@ void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t c
         encoder.out.putFilled(static_cast<std::size_t>(utf8Size(character)),
                               [=](std::uint8_t* place) { putUtf8(character, place); });
     }
+    if (!encoder.trace) return;
+
+    Scratch sent{encoder.world};
+    for (std::uint64_t index = 0; index < count; ++index)
+        putUtf8(characterAt(index), sent.extend(static_cast<std::size_t>(utf8Size(characterAt(index)))));
+    encoder.trace->octets(type, sent.octets());
 }
 
-[[gnu::noinline]] void putAnyString(Encoder& encoder, const Type& type, const std::uint8_t* value, bool isText)
+[[gnu::noinline]] void putStringSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value, bool isText)
 {
     const Piece data = dataOf(encoder, type, value);
     checkFixedSize(encoder, type, data.length);
@@ -57,10 +64,10 @@ void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t c
 // In place a text may fill its array, and then has no NUL.
 [[gnu::noinline]] void putText(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (!type.isPointer) return putAnyString(encoder, type, value, true);
+    if (!type.isPointer) return putStringSlowPath(encoder, type, value, true);
     const std::size_t length = std::strlen(reinterpret_cast<const char*>(value));
     const bool isShort = length - type.shortest < type.shortLengths && encoder.isReady();
-    isShort ? putShort(encoder, type, {value, length}) : putAnyString(encoder, type, value, true);
+    isShort ? putShort(encoder, type, {value, length}) : putStringSlowPath(encoder, type, value, true);
 }
 
 } // namespace
@@ -68,7 +75,7 @@ void putAsUtf8(Encoder& encoder, const std::uint8_t* characters, std::uint64_t c
 void writeOctetString(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const ShortString string = shortStringIn(encoder, type, value);
-    string.data ? putShort(encoder, type, string) : putAnyString(encoder, type, value, false);
+    string.data ? putShort(encoder, type, string) : putStringSlowPath(encoder, type, value, false);
 }
 
 // A padded string goes out with its padding.
@@ -76,21 +83,19 @@ void writeCharacters(Encoder& encoder, const Type& type, const std::uint8_t* val
 {
     if (type.form == Form::text) return putText(encoder, type, value);
     const ShortString string = type.form == Form::fixed ? ShortString{} : shortStringIn(encoder, type, value);
-    string.data ? putShort(encoder, type, string) : putAnyString(encoder, type, value, true);
+    string.data ? putShort(encoder, type, string) : putStringSlowPath(encoder, type, value, true);
 }
 
 void writeWideCharacters(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder, type, value);
     checkFixedSize(encoder, type, data.length, Row::sizeExceeded);
+    if (isUtf8(type)) return putAsUtf8(encoder, type, data.data, data.length);
+
     const unsigned width = widthOf(type);
-    if (isUtf8(type)) {
-        putAsUtf8(encoder, data.data, data.length, width);
-    } else {
-        if (!type.isFixed) encoder.putLength(data.length * width);
-        for (std::uint64_t index = 0; index < data.length; ++index)
-            encoder.putNumber(loadUnsigned(data.data + index * width, static_cast<int>(width)), width);
-    }
+    if (!type.isFixed) encoder.putLength(data.length * width);
+    for (std::uint64_t index = 0; index < data.length; ++index)
+        encoder.putNumber(loadUnsigned(data.data + index * width, static_cast<int>(width)), width);
     if (encoder.trace) encoder.trace->wideCharacters(type, data.data, data.length);
 }
 

@@ -390,15 +390,27 @@ TEST_F(HarnessSteps, catchACoderThatSpoilsOneOctet)
         selectStepOf(*rules, "");
         ASSERT_EQ(vyrTest(&world, 1, &text), 0);
 
-        const Spoiler spoiler{
-            world, rules->number,
-            [](VyrBuf & encoding) -> auto& {return *(std::find(encoding.value, encoding.value + encoding.length - 2, '~') + 1);
-    }
-};
-const bool isForgiven = rules->number == VYR_EXER;
-EXPECT_THAT(printedBy(world, [&] { EXPECT_EQ(vyrTest(&world, 1, &text), isForgiven ? 0 : 1); }),
+        const auto behindTilde = [](VyrBuf& encoding) -> unsigned char& {
+            return *(std::find(encoding.value, encoding.value + encoding.length - 2, '~') + 1);
+        };
+        const Spoiler spoiler{world, rules->number, behindTilde};
+        const bool isForgiven = rules->number == VYR_EXER;
+        EXPECT_THAT(
+            printedBy(world, [&] { EXPECT_EQ(vyrTest(&world, 1, &text), isForgiven ? 0 : 1); }),
             EndsWith(std::string{"VyrCmpValue failed with return code = 1"} + (isForgiven ? ", skipped for EXER\n" : "\n")));
+    }
 }
+
+TEST_F(HarnessSteps, showXmlAsText)
+{
+    TableBuilder t;
+    World world(t.pdu(t.integer().as<std::int32_t>()), linkOf(rulesNamed("CXER"), t));
+    const std::int32_t number = 41;
+    const auto report = [&] { return printedBy(world, [&] { EXPECT_EQ(vyrTest(&world, 1, &number), 0); }); };
+    vyrSetTestFlags("cxer:alt:nodebug");
+    EXPECT_THAT(report(), testing::MatchesRegex("----- Run 0 encoder\n<[A-Za-z0-9]+>41</[A-Za-z0-9]+>===== Run 0 decoder\n"));
+    harness::settings.quiet = 1;
+    EXPECT_THAT(report(), EndsWith(">\n"));
 }
 
 } // namespace

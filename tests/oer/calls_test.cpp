@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/base/errors.hpp"
 #include "tests/support/heap_use.hpp"
 #include "tests/support/printed_by.hpp"
 #include "tests/support/rules.hpp"
@@ -74,6 +75,25 @@ TEST(OerCalls, theCallerGetsTheOuterPduAndTheNextMessage)
     EXPECT_EQ(vyrDecode(&world, &pdu, &input, &value), 3);
 }
 
+TEST(OerCalls, anEmptyPduLeavesWhatIsNotItsFiller)
+{
+    TableBuilder t;
+    World world(t.pdu(t.null().as<std::uint8_t>()), oerFor(t));
+    ASSERT_TRUE(world.decode<std::uint8_t>(VYR_OER, hex("02 01 05"))) << world.message();
+    EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 0u);
+}
+
+TEST(OerCalls, tracesUtf8AsItIsSent)
+{
+    TableBuilder t;
+    World world(t.pdu(t.utf8String().as<Counted<char16_t>>()), oerFor(t));
+    vyrSetFlags(&world, DEBUGPDU);
+    char16_t text[] = {'a', 0xE9};
+    const auto showsOctets = testing::AllOf(HasSubstr("[length = 3]"), HasSubstr("0x61c3a9"));
+    EXPECT_THAT(printedBy(world, [&] { world.encode(VYR_OER, Counted<char16_t>{2, text}); }), showsOctets);
+    EXPECT_THAT(printedBy(world, [&] { world.decode<Counted<char16_t>>(VYR_OER, hex("03 61 C3 A9")); }), showsOctets);
+}
+
 TEST(OerCalls, traces)
 {
     TableBuilder t;
@@ -127,6 +147,42 @@ TEST(OerCalls, takesNoMemoryForWhatIsOnlyAnnounced)
     Octets manyLists = hex("02 03 E8");
     for (int i = 0; i < 1000; ++i) manyLists = std::move(manyLists) + hex("02 FF FF");
     expectRefusedCheaply<Counted<Counted<std::uint8_t>>>(t.sequenceOf(nulls), t, manyLists, "D0063S");
+}
+
+// Each input ends early, which the decoder would report had it collected all that a stream brings before looking at the limit.
+TEST(OerCalls, workingMemoryStaysWithinTheMemoryLimit)
+{
+    struct Keeping
+    {
+        std::uint8_t present;
+        UnknownAdditions* unknown;
+    };
+    TableBuilder t;
+    const int string = t.requirePdu(t.octetString().as<Counted<std::uint8_t>>());
+    const int keeping = t.requirePdu(t.automaticTags().sequence<Keeping>("Keeping", {t.more(), t.unknown(&Keeping::unknown)}));
+    World world(t, oerFor(t));
+    vyrSetEncodingRules(&world, VYR_OER);
+
+    struct Case
+    {
+        const char* what;
+        int pdu;
+        Octets input;
+    } cases[] = {
+        {"a string", string, hex("84 10 00 00 00") + Octets(100)},
+        {"a bitmap of additions", keeping, hex("80 84 10 00 00 00 00") + Octets(100)},
+        {"empty additions", keeping, hex("80 82 03 E9 00") + Octets(1000, 0xFF) + Octets(7000)},
+    };
+    for (auto& [what, pdu, octets] : cases) {
+        for (const std::uint32_t flags : {0u, std::uint32_t{RESTRAIN}}) {
+            vyrSetDecodingFlags(&world, flags);
+            vyrSetDecodingLength(&world, flags ? 4000 : 0);
+            VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()};
+            void* value = nullptr;
+            EXPECT_EQ(vyrDecode(&world, &pdu, &input, &value), flags ? VYR_RC_BUFFER_TOO_SMALL : codeOf(Row::endOfInput))
+                << what << ": " << world.message();
+        }
+    }
 }
 
 Octets behindLength(const Octets& contents)

@@ -126,6 +126,8 @@ TEST(Oer, realsAreText)
     cases.add("a float has fewer digits", t.real(), 0.1f, textWithLength("0.1"));
     cases.add("but all that it needs", t.real(), 16777216.0f, textWithLength("16777216"));
     cases.add("the greatest float", t.real(), FLT_MAX, textWithLength("PLUS-INFINITY"));
+    for (const char* text : {".5", "+.5", "5.e-1", "0000.50"}) cases.accept(text, t.real(), 0.5, textWithLength(text));
+    cases.accept("too small", t.real(), 0.0, textWithLength("1e-99999999999999999999"));
     cases.accept("a blank and a sign", t.real(), 150.0, textWithLength(" 1.5E+2"));
 
     cases.add<const char*>("decimal", t.real(), "12.50", textWithLength("12.50"));
@@ -234,6 +236,11 @@ TEST(Oer, times)
     cases.add("a zone", t.utcTime(), VyrTimeStruct{21, 7, 14, 12, 0, 0, 0, -90}, textWithLength("210714120000-0130"));
     cases.accept("half a minute", generalized, VyrTimeStruct{2021, 7, 14, 12, 30, 30, 0, 0, 1},
                  textWithLength("202107141230.5Z"));
+    cases.accept("half a day", generalized, VyrTimeStruct{2021, 7, 14, 12}, textWithLength("20210714,5"));
+    cases.accept("a small z", t.utcTime(), VyrTimeStruct{21, 7, 14, 12, 0, 0, 0, 0, 1}, textWithLength("2107141200z"));
+    cases.accept("a zone of hours", t.utcTime(), VyrTimeStruct{21, 7, 14, 12, 0, 0, 0, 120}, textWithLength("2107141200+02"));
+    for (const std::string_view text : {"20210714+2400"sv, "20210714Z1"sv, "20210714.Z"sv, "20210714\0"sv, "202107"sv})
+        cases.refuse<VyrTimeStruct>(std::string{text}, generalized, textWithLength(text), 5, "D0037E");
     cases.refuseValue("no such month", generalized, VyrTimeStruct{2021, 13, 1}, 12, "Month = 13");
     cases.refuse<VyrTimeStruct>("no such hour", generalized, textWithLength("2021071425Z"), 12, "Hour = 25");
     cases.refuse<VyrTimeStruct>("UTCTime needs a zone", t.utcTime(), textWithLength("210714120000"), 5, "D0037E");

@@ -69,6 +69,7 @@ const std::vector<Rules>& rows()
     static const std::vector<Rules::Difference> ofOer = {
         {"a REAL that may be text comes back as text", "",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_REAL_MIXED; }},
+        {"only the encoder looks at the third arc below {0 0}", "Bad OBJECT IDENTIFIER: 2"},
     };
 
     static const std::vector<Rules::Difference> ofXer = {
