@@ -7,7 +7,7 @@
 
 #include "xml/scanner/hash_table.hpp"
 #include "xml/scanner/reader.hpp"
-#include "xml/text/digit_values.hpp"
+#include "xml/text/digit_reading.hpp"
 
 namespace vyr::xml {
 
