@@ -83,8 +83,6 @@ const std::vector<Rules>& rows()
              return kindInfo(type).family == Family::enumerated && type.flags & VYR_TYPE_EXTENSION_ENUM;
          }},
         {"a deferred value <T></T> comes back as <T/>", "", isDeferred},
-        {"the encoder holds an extensible list to its bound", "E0016",
-         [](const VyrTypeEntry& type) { return kindInfo(type).isList() && type.flags & VYR_TYPE_EXTENSIBLE; }},
         {"an empty ANY is decoded unless the decoder is strict", "E0089"},
         {"so is an empty open type", "E0090"},
         {"kept additions and deferred values are checked more closely when they are written", "E0037", holdsEncoding},

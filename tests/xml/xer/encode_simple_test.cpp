@@ -172,6 +172,7 @@ TEST(XerEncoder, checksLengths)
         cases.add(t.objectIdentifier(), Varying<std::uint16_t, 2, std::uint16_t>{3, {1, 2}}, tooLong);
         static Node<char> third{}, second{&third}, first{&second};
         cases.add(enforced(t.sequenceOf(t.null())), &first, unlessLifted("<T><NULL/><NULL/><NULL/></T>"));
+        cases.add(enforced(t.sequenceOf(t.null())).extensible(), &first, "<T><NULL/><NULL/><NULL/></T>");
         cases.run(flags | COMPACT_XER_ENCODING);
     }
 }

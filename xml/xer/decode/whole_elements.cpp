@@ -1,5 +1,7 @@
 #include "xml/xer/decode/whole_elements.hpp"
 
+#include <algorithm>
+
 #include "xml/text/writer.hpp"
 
 namespace vyr::xer::decode {
@@ -11,7 +13,10 @@ class Nesting
 public:
     void passText(Reader& input)
     {
-        while (input.peek() != '<') hasText_ |= !isXmlSpace(input.octet()) || input.isCanonical;
+        while (input.peek() != '<') {
+            const Octets run = input.takeRun([](std::uint8_t octet) { return octet != '<'; });
+            hasText_ = hasText_ || input.isCanonical || !std::ranges::all_of(run, isXmlSpace);
+        }
     }
 
     // False for text beside an element that is not empty.

@@ -20,7 +20,7 @@ void setLimits(Type& type)
     if (entry.bound < 0) return;
     const bool countsNul = entry.kind == VYR_KIND_CHAR_STRING_NLLTRM && entry.bound != 0;
     const std::uint64_t bound = static_cast<std::uint64_t>(entry.bound) - countsNul;
-    const bool isConstrained = has(entry, VYR_TYPE_SIZE_BOUNDED) && (!type.plan->isExtensible || kindInfo(entry).isList());
+    const bool isConstrained = has(entry, VYR_TYPE_SIZE_BOUNDED) && !type.plan->isExtensible;
     if (type.plan->form == Form::varying) type.room = roomInPlace(entry);
     if (type.plan->form == Form::text && !type.isPointer && isConstrained) type.room = bound;
     type.limit = isConstrained && has(entry, VYR_TYPE_TRUNCATE) ? bound : type.room;
