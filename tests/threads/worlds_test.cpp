@@ -28,10 +28,12 @@ void describeReading(TableBuilder& t)
 }
 
 void linkXerDecoder(VyrGlobal* world) { vyrLinkDXer(world, 0, nullptr, nullptr); }
+void linkExerEncoder(VyrGlobal* world) { vyrLink_EExer(world, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr); }
 
 // Every link function that fills a library-wide slot belongs here.
-const std::vector<LinkFunction> allLinks = {vyrLinkPer,     vyrLinkPerReal,        vyrLinkBer,        vyrLinkDer,
-                                            vyrLinkBerReal, vyrLinkUserConstraint, vyrLinkConstraint, linkXerDecoder};
+const std::vector<LinkFunction> allLinks = {vyrLinkPer,        vyrLinkPerReal, vyrLinkBer,
+                                            vyrLinkDer,        vyrLinkBerReal, vyrLinkUserConstraint,
+                                            vyrLinkConstraint, linkXerDecoder, linkExerEncoder};
 
 void sideBySide(const std::function<void(int thread)>& work)
 {

@@ -4,19 +4,18 @@
 
 #include "vyr/messages.h"
 #include "xml/exer/name_tables.hpp"
+#include "xml/text/ascii.hpp"
 
 namespace vyr::exer {
 namespace {
-
-bool isLetter(char octet) { return (octet | 0x20) >= 'a' && (octet | 0x20) <= 'z'; }
 
 // Namespaces in XML 3: xml and xmlns are bound by definition.
 bool isGoodPrefix(std::string_view prefix)
 {
     const auto continues = [](char octet) {
-        return isLetter(octet) || (octet >= '0' && octet <= '9') || octet == '.' || octet == '-' || octet == '_';
+        return isAsciiLetter(octet) || isDecimalDigit(octet) || octet == '.' || octet == '-' || octet == '_';
     };
-    return !prefix.empty() && isLetter(prefix.front()) && std::ranges::all_of(prefix, continues) && prefix != "xml" &&
+    return !prefix.empty() && isAsciiLetter(prefix.front()) && std::ranges::all_of(prefix, continues) && prefix != "xml" &&
            prefix != "xmlns";
 }
 

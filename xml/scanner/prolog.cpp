@@ -11,11 +11,9 @@ namespace {
 
 constexpr Row badDeclaration = Row::xmlBadDeclaration;
 
-bool isLetter(char octet) { return (octet | 0x20) >= 'a' && (octet | 0x20) <= 'z'; }
-
 bool isUtf8(std::string_view encoding)
 {
-    const auto upper = [](char octet) { return isLetter(octet) ? static_cast<char>(octet & ~0x20) : octet; };
+    const auto upper = [](char octet) { return isAsciiLetter(octet) ? static_cast<char>(octet & ~0x20) : octet; };
     const auto is = [&](std::string_view name) { return std::ranges::equal(encoding, name, {}, upper); };
     return is("UTF-8") || is("US-ASCII");
 }
@@ -31,7 +29,7 @@ Text readPseudoAttribute(Reader& reader, std::string_view name, TextBuffer& buff
     if (quote != '"' && quote != '\'') reader.fail(badDeclaration);
 
     const InputPosition position = reader.source.position();
-    if (name != "version" && !isLetter(reader.need())) reader.refuse(badDeclaration);
+    if (name != "version" && !isAsciiLetter(reader.need())) reader.refuse(badDeclaration);
     buffer.clear();
     while (isOf(reader.need(), nameOctet) && isOf(reader.need(), plainOctet)) buffer.append(reader.take());
     if (reader.take() != quote || buffer.size() == 0) reader.fail(badDeclaration);

@@ -140,10 +140,10 @@ void Scanner::resolveInValue(std::size_t start, InputPosition position, bool isF
     if (name.text.empty()) fail(Row::xmlBadEntityReference);
     if (!name.text.starts_with('#') && !predefinedEntity(name.text)) {
         entities_.enter(name, true);
-        // A CR in front of the reference and an LF behind it are two line ends.
+        // A CR in front of the reference must not join an LF behind it. Read as a value it is a space, so it becomes one now.
         const bool followsCr = markup_.view().substr(0, start).ends_with('\r');
         markup_.shorten(start - followsCr);
-        if (followsCr) markup_.append('\n');
+        if (followsCr) markup_.append(' ');
         return;
     }
 

@@ -8,6 +8,7 @@
 
 #include "coder/scratch.hpp"
 #include "core/messages/format.hpp"
+#include "xml/text/ascii.hpp"
 
 namespace vyr::xml {
 
@@ -52,10 +53,9 @@ inline constexpr std::array<std::uint8_t, 256> octetClasses = [] {
     std::array<std::uint8_t, 256> all{};
     for (int octet = 0; octet < 256; ++octet) {
         const auto isIn = [octet](std::string_view set) { return set.find(static_cast<char>(octet)) != set.npos; };
-        const bool isLetter = (octet | 0x20) >= 'a' && (octet | 0x20) <= 'z';
         int classes = 0;
         if (octet >= ' ' && octet < 0x80 && !isIn("<&]")) classes |= plainOctet | (octet == ' ' ? 0 : wordOctet);
-        if (isLetter || isIn("0123456789.-_") || octet >= 0x80) classes |= nameOctet | localNameOctet;
+        if (isAsciiLetter(octet) || isIn("0123456789.-_") || octet >= 0x80) classes |= nameOctet | localNameOctet;
         if (octet == ':') classes |= nameOctet;
         if (isIn(" \t\n\r")) classes |= spaceOctet;
         if (!isIn("<&\"'\n\r")) classes |= plainValueOctet;

@@ -93,6 +93,7 @@ TEST(XmlEntities, StandForTheirText)
                     {withSubset("<!ENTITY e '1\r\n2\r3&#13;&#10;'>", "<a b='&e;'>&e;</a>"), "<a b='1 2 3  '>1\n2\n3\r\n</>"},
                     {withSubset("<!ENTITY e \"'&#38;#9;\">", "<a b='&e;&#9;'/>"), "<a b='' \t'/>"},
                     {withSubset("<!ENTITY e '\n'>", "<a b='\r&e;'/>"), "<a b='  '/>"},
+                    {withSubset("<!ENTITY e 'x'>", "<a b='\r\r&e;'/>"), "<a b='  x'/>"},
                     {withSubset("<!ENTITY lt 'x'>", "<a>&lt;</a>"), "<a><</>"},
                     {withSubset("<!ENTITY e 'urn:1'>", "<a xmlns='&e;'/>"), "<{urn:1}a/>"},
                     {withSubset("<!ENTITY e '<b>'>", "<a>&e;</b></a>"), "!0201S"},

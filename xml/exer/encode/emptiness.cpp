@@ -5,6 +5,7 @@
 #include "values/compare/compare.hpp"
 #include "values/oid/iri.hpp"
 #include "xml/exer/encode/encoder.hpp"
+#include "xml/text/type_classes.hpp"
 
 namespace vyr::exer::encode {
 namespace {
@@ -39,7 +40,7 @@ void checkEmpty(const ValueFrame& frame)
         case Family::objectIdentifier:
         case Family::encodedOid: encoder.fail(Row::oidTooLarge, 0);
         case Family::characterString:
-            if (isIri(*frame.type.entry) && encoder.isChecking()) checkIri(encoder.world, "", Iri::relative);
+            if (holdsIri(*frame.type.entry) && encoder.isChecking()) checkIri(encoder.world, "", Iri::relative);
             return;
         default: return;
     }

@@ -153,10 +153,6 @@ inline void checkMarkupFits(const ValueFrame& frame)
     if (frame.stands(inAttribute)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
 }
 
-// Universal tag numbers, as the subKind of a character string has them.
-inline constexpr std::uint32_t utf8StringTag = 12, utcTimeTag = 23, generalizedTimeTag = 24;
-constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == 35 || type.subKind == 36; }
-
 // ---- start_tag.cpp ----
 
 // From behind the name up to the closing bracket, without it. Returns whether there is no content to write.

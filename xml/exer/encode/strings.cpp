@@ -5,6 +5,7 @@
 #include "xml/text/char_text.hpp"
 #include "xml/text/oid_text.hpp"
 #include "xml/text/time_text.hpp"
+#include "xml/text/type_classes.hpp"
 
 namespace vyr::exer::encode {
 namespace {
@@ -53,8 +54,9 @@ bool restrictsSpace(const ValueFrame& frame)
 {
     const VyrTypeEntry& entry = *frame.type.entry;
     VyrGlobal& world = frame.encoder.world;
-    if (isIri(entry)) checkIri(world, frame.item.text(), iriForm(entry.subKind));
-    if ((entry.subKind == utcTimeTag || entry.subKind == generalizedTimeTag) && frame.type.plan->form == Form::text)
+    constexpr std::uint32_t utcTimeTag = 23;
+    if (holdsIri(entry)) checkIri(world, frame.item.text(), iriForm(entry.subKind));
+    if (holdsClockTime(entry) && frame.type.plan->form == Form::text)
         checkTimeText(world, frame.item.text().data(), entry.subKind == utcTimeTag ? TimeType::utc : TimeType::generalized);
 }
 
@@ -99,8 +101,8 @@ using namespace vyr::exer::encode;
 void _vyr_eex_unbnd_char(VyrExerEncFrame* frame)
 {
     frame->item = dataOf(*frame);
-    const std::uint32_t subKind = frame->type.entry->subKind;
-    if (subKind >= utcTimeTag && frame->encoder.isChecking()) checkSyntax(*frame);
+    const VyrTypeEntry& entry = *frame->type.entry;
+    if ((holdsClockTime(entry) || holdsIri(entry)) && frame->encoder.isChecking()) checkSyntax(*frame);
     if (frame->type.plan->form == Form::pointer)
         writeNarrow(*frame, VYR_EXER_VARIANT_BASE64_UNBND_CHAR, VYR_EXER_VARIANT_UNBND_CHAR);
     else
@@ -123,7 +125,7 @@ void _vyr_eex_normal_unbnd_char(VyrExerEncFrame* frame)
 
 void _vyr_eex_base64_unbnd_char(VyrExerEncFrame* frame)
 {
-    writeCharactersAsBase64(frame->encoder.out, frame->item.octets(), frame->type.entry->subKind == utf8StringTag);
+    writeCharactersAsBase64(frame->encoder.out, frame->item.octets(), isUtf8String(*frame->type.entry));
 }
 
 void _vyr_eex_4byte_char(VyrExerEncFrame* frame)
@@ -148,8 +150,7 @@ void _vyr_eex_base64_4byte_char(VyrExerEncFrame* frame)
 
 void _vyr_eex_utc_time(VyrExerEncFrame* frame)
 {
-    const TimeType type = frame->type.entry->kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
-    writeTime(frame->encoder.out, load<VyrTimeStruct>(frame->at), type);
+    writeTime(frame->encoder.out, load<VyrTimeStruct>(frame->at), timeTypeOfStruct(*frame->type.entry));
 }
 
 void _vyr_eex_unbnd_objid(VyrExerEncFrame* frame)
