@@ -1,8 +1,5 @@
 #include "oer/encode/encoder.hpp"
 
-#include <algorithm>
-#include <array>
-
 using namespace vyr;
 using namespace vyr::oer;
 
@@ -21,9 +18,7 @@ void Encoder::putLongWithLength(Octets octets)
 
 void Encoder::putNumberAtEdge(std::uint64_t number, unsigned count)
 {
-    std::array<std::uint8_t, 8> octets;
-    store<std::uint64_t>(octets.data(), fromBigEndian(number));
-    out.put(Octets{octets}.last(count));
+    while (count-- != 0) out.put(static_cast<std::uint8_t>(number >> 8 * count));
 }
 
 void Encoder::putNumberAtEdge(std::uint8_t head, std::uint64_t number, unsigned count)
