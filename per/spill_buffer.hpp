@@ -15,14 +15,16 @@ namespace vyr::per {
 class SpillBuffer
 {
 public:
+    static constexpr std::size_t onStack = 192;
+
     explicit SpillBuffer(VyrGlobal& world) : large_{world} {}
 
     // At least size octets that begin with kept, which may lie in the buffer as it was.
     std::span<std::uint8_t> startWith(std::span<const std::uint8_t> kept, std::size_t size);
-    std::span<std::uint8_t> room(std::size_t size) { return startWith({}, size); }
+    std::span<std::uint8_t> room(std::size_t size) { return size <= small_.size() ? small_ : startWith({}, size); }
 
 private:
-    std::array<std::uint8_t, 192> small_;
+    std::array<std::uint8_t, onStack> small_;
     Scratch large_;
 };
 

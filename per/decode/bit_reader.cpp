@@ -13,6 +13,9 @@ void BitReader::use(const std::uint8_t* octets, std::uint64_t first, std::uint64
     setEnds();
 }
 
+// A short message goes into the buffer as a whole, so that the fast paths serve its last values too.
+void BitReader::begin() { fetch(0, input_.ahead() <= SpillBuffer::onStack - slack ? 8 * input_.ahead() : 0); }
+
 void BitReader::fetch(Bit bit, std::uint64_t count)
 {
     if (bit + count > view_.limit) {

@@ -95,7 +95,7 @@ public:
 
     // ---- The input ----
 
-    void begin() { fetch(0, 0); }
+    void begin();
 
     // Moves the input to the first octet boundary at or after bit. It may then be closed, or lent to a nested call.
     void stopAt(Bit bit);

@@ -1,5 +1,6 @@
 // OBJECT IDENTIFIERs that are held as arcs (X.691 24): the contents octets of BER behind their length.
 #include <algorithm>
+#include <array>
 #include <bit>
 
 #include "coder/decode/placed_list.hpp"
@@ -12,22 +13,34 @@ namespace {
 
 constexpr std::size_t maxArcsInArray = 40;
 
-bool endsArc(std::uint8_t octet) { return octet < 0x80; }
+using ArcArray = std::array<std::uint32_t, longestIdentifier + 1>;
 
-// X.690 8.19.2: base 128, the top bit set in every octet but the last.
-std::uint32_t takeNumber(Decoder& decoder, Bit bit, Octets& octets)
+// X.690 8.19: base 128, the top bit set in every octet but the last. The first two arcs share a number.
+std::span<const std::uint32_t> arcsOf(Decoder& decoder, Bit bit, Octets contents, ArcArray& arcs)
 {
-    const std::uint8_t first = octets[0];
-    std::uint32_t number = first & 0x7F;
-    std::size_t count = 1;
-    if (!endsArc(first)) {
-        while (count < octets.size() && !endsArc(octets[count - 1])) number = number << 7 | (octets[count++] & 0x7F);
-        const std::size_t bits = std::bit_width((first & 0x7Fu) | 1) + 7 * (count - 1);
-        if (bits > 32) decoder.fail(bit, Row::arcTooLong, bits);
-        if (!endsArc(octets[count - 1])) decoder.fail(bit, Row::misencodedValue);
+    if (contents.empty()) return {};
+    std::uint32_t* next = &arcs[1];
+    for (const std::uint8_t *at = contents.data(), *const end = at + contents.size(); at != end;) {
+        const std::uint8_t* const first = at;
+        std::uint32_t number = *at & 0x7F;
+        if (*at++ >= 0x80) {
+            while (at != end && at[-1] >= 0x80) number = number << 7 | (*at++ & 0x7F);
+            const auto bits = std::bit_width((*first & 0x7Fu) | 1) + 7 * (at - first - 1);
+            if (bits > 32) decoder.fail(bit, Row::arcTooLong, bits);
+            if (at[-1] >= 0x80) decoder.fail(bit, Row::misencodedValue);
+        }
+        *next++ = number;
     }
-    octets = octets.subspan(count);
-    return number;
+    arcs[0] = std::min(arcs[1] / 40, 2u);
+    arcs[1] -= 40 * arcs[0];
+    return {arcs.data(), next};
+}
+
+void checkCount(Decoder& decoder, const Type& type, Bit bit, const std::uint8_t* place, std::size_t count)
+{
+    const std::uint64_t most = std::min(roomFor(type, place), type.maxSize);
+    if (count > most && most <= maxArcsInArray) decoder.fail(bit, Row::sizeOfString, most + 1);
+    if (count > maxArcsInArray) decoder.fail(bit, Row::tooManyArcs, maxArcsInArray + 1);
 }
 
 } // namespace
@@ -37,30 +50,25 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     const std::uint32_t length = readLength(decoder, bit).count;
     if (length == 0 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
     if (length > longestIdentifier) decoder.fail(bit, Row::tooManyArcs, length);
-    SpillBuffer buffer{decoder.world};
-    Octets left = readOctets(decoder, bit, length, buffer);
-    if (decoder.trace) decoder.trace->value(type, {8 * length, true}, decoder.trace->text.arcs(Arcs{left, false}));
+    decoder.in.require(bit, 8 * length);
+    std::array<std::uint8_t, longestIdentifier> octets;
+    decoder.in.copyOctets(std::exchange(bit, bit + 8 * length), octets.data(), length);
+    const Octets contents{octets.data(), length};
+    ArcArray room;
+    const std::span<const std::uint32_t> arcs = arcsOf(decoder, bit, contents, room);
+    if (decoder.trace) decoder.trace->value(type, {8 * length, true}, decoder.trace->text.arcs(Arcs{contents, false}));
+    if (type.links == Links::none) checkCount(decoder, type, bit, place, arcs.size());
 
-    // The first two arcs share a number.
-    const std::size_t count =
-        left.empty() ? 0 : 2 + static_cast<std::size_t>(std::count_if(left.begin(), left.end() - 1, endsArc));
-    if (type.links == Links::none) {
-        const std::uint64_t most = std::min(roomFor(type, place), type.maxSize);
-        if (count > most && most <= maxArcsInArray) decoder.fail(bit, Row::sizeOfString, most + 1);
-        if (count > maxArcsInArray) decoder.fail(bit, Row::tooManyArcs, maxArcsInArray + 1);
+    const int width = type.entry->lenWidth;
+    if (type.form == Form::varying && place && !type.isPointer) {
+        store<std::uint16_t>(place, static_cast<std::uint16_t>(arcs.size()));
+        std::uint8_t* at = place + type.dataOffset;
+        for (const std::uint32_t arc : arcs)
+            storeUnsigned(decoder.world, std::exchange(at, at + type.stride), width, arc, Row::arcTooLong);
+        return bit;
     }
-
-    PlacedList list{decoder.builder, type, place, count};
-    const auto add = [&](std::uint32_t arc) {
-        storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, arc, Row::arcTooLong);
-    };
-    if (!left.empty()) {
-        const std::uint32_t both = takeNumber(decoder, bit, left);
-        const std::uint32_t first = std::min(both / 40, 2u);
-        add(first);
-        add(both - 40 * first);
-    }
-    while (!left.empty()) add(takeNumber(decoder, bit, left));
+    PlacedList list{decoder.builder, type, place, arcs.size()};
+    for (const std::uint32_t arc : arcs) storeUnsigned(decoder.world, list.next(), width, arc, Row::arcTooLong);
     list.finish();
     return bit;
 }

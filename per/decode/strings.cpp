@@ -22,24 +22,25 @@ namespace {
 }
 
 // Of bits that are readable.
-void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit bit, std::uint8_t* text, std::size_t count)
+[[gnu::always_inline]] inline void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
+                                                  std::size_t count)
 {
     const int bits = alphabet.bits;
     const std::uint64_t mask = (1u << bits) - 1;
-    while (count != 0) {
-        const std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
-        std::uint64_t word = decoder.in.word(bit);
-        std::uint8_t seen = 0;
-        for (std::uint8_t& character : std::span{text, some}) {
-            word = std::rotl(word, bits);
-            seen |= character = alphabet.characterOf[word & mask];
-        }
-        if (seen == Alphabet::none) [[unlikely]]
-            raiseBadCode(decoder, alphabet, bit);
-        bit += some * static_cast<unsigned>(bits);
-        text += some;
+    std::uint8_t seen = 0;
+    for (Bit bit = start; count != 0; bit += alphabet.perWord * alphabet.bits) {
+        std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
         count -= some;
+        std::uint64_t word = decoder.in.word(bit);
+        do {
+            word = std::rotl(word, bits);
+            const std::uint8_t character = alphabet.characterOf[word & mask];
+            seen |= character;
+            *text++ = character;
+        } while (--some != 0);
     }
+    if (seen == Alphabet::none) [[unlikely]]
+        raiseBadCode(decoder, alphabet, start);
 }
 
 // A NUL would cut a text short without anyone noticing.

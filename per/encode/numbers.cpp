@@ -72,6 +72,8 @@ Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::
 
 Bit writeOctets(Encoder& encoder, Bit bit, Octets octets)
 {
+    if (const Bit start = encoder.align(bit); octets.size() < 128 && encoder.out.hasRoom(start + 8 + 8 * octets.size()))
+        return encoder.out.storeOctets(encoder.out.store(start, octets.size(), 8), octets.data(), octets.size());
     return writeFragments(encoder, bit, anySize, octets.size(), [&](Bit at, const Fragment& fragment) {
         return encoder.out.putBits(at, octets.data() + fragment.first, 8 * fragment.count);
     });

@@ -14,31 +14,29 @@ namespace {
 
 // ---- Characters ----
 
-[[noreturn, gnu::cold]] void raiseBadCharacter(VyrGlobal& world, const Alphabet& alphabet, const std::uint8_t* text)
+[[noreturn, gnu::cold, gnu::noinline]] void raiseBadCharacter(VyrGlobal& world, std::uint8_t character)
 {
-    while (alphabet.codeOf[*text] != Alphabet::none) ++text;
-    raise(world, Row::badCharacter, *text);
+    raise(world, Row::badCharacter, character);
 }
 
-// Into room that is there.
-Bit storeCharacters(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text, std::size_t count)
+// count is 1 at least, and the writer has room for them.
+[[gnu::always_inline]] inline Bit storeCharacters(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text,
+                                                  std::size_t count)
 {
     const unsigned bits = alphabet.bits;
-    while (count != 0) {
-        const std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
+    const std::uint8_t* const end = text + count;
+    do {
+        const std::size_t some = std::min<std::size_t>(static_cast<std::size_t>(end - text), alphabet.perWord);
+        const std::uint8_t* const stop = text + some;
         std::uint64_t word = 0;
-        std::uint64_t seen = 0;
-        for (const std::uint8_t character : Octets{text, some}) {
-            const std::uint64_t code = alphabet.codeOf[character];
-            seen |= code;
+        do {
+            const std::uint8_t code = alphabet.codeOf[*text];
+            if (code == Alphabet::none) [[unlikely]]
+                raiseBadCharacter(encoder.world, *text);
             word = word << bits | code;
-        }
-        if (seen == Alphabet::none) [[unlikely]]
-            raiseBadCharacter(encoder.world, alphabet, text);
+        } while (++text != stop);
         bit = encoder.out.store(bit, word, static_cast<unsigned>(some) * bits);
-        text += some;
-        count -= some;
-    }
+    } while (text != end);
     return bit;
 }
 
@@ -225,6 +223,7 @@ Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t*
 
 Bit writeEncoding(Encoder& encoder, const Type& type, Bit bit, Octets encoding)
 {
+    if (!encoder.trace) return writeOctets(encoder, bit, encoding);
     return writeRaw(encoder, type, bit, anySize, encoding.data(), encoding.size());
 }
 

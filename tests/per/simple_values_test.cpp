@@ -55,6 +55,10 @@ TEST(PerNumbers, mayBeHuge)
     addBetween(cases, "outside the root", integer.range(0, 7).extensible(), bytes("\x09"), "1 | x01 x09");
     cases.add("a wide range", integer.range(0, int64_t{1} << 40), bytes("\x05"),
               {aligned("000 | x05"), unaligned("0 x0000000005")});
+    Octets allOnes(33, 0xFF);
+    allOnes[0] = 0;
+    cases.add("256 bits, not 256 values", integer.range(0, Number{allOnes}), bytes("\x01\x05"),
+              {aligned("00001 | x0105"), unaligned(repeated(30, "00") + "x0105")});
     cases.accept("unsigned 255 from older versions", integer.magnitude(), bytes("\xFF"), "01 FF");
     cases.refuse<Bytes>("beyond the range", integer.range(0, 5), "E0", 17, "0x07");
     cases.refuse<Bytes>("needlessly long", integer, "02 FF 80", 5, "D0022");
@@ -158,6 +162,8 @@ TEST(PerIdentifiersAndReals, areTheContentsOctetsOfBer)
     cases.refuse<Arcs>("an arc of 35 bits", t.objectIdentifier(), "06 2A FFFFFFFF7F", 10, "too long: 35");
     cases.refuse<Arcs>("an arc without end", t.objectIdentifier(), "02 2A 86", 5, "D0037");
     cases.refuse<double>("an even mantissa", t.real(), "03 800002", 5, "D0037");
+    cases.refuse<double>("zero with a vast exponent", t.real(), "0D 03 304532303030303030303030", 5, "D0043");
+    cases.refuse<double>("beyond the largest", t.real(), "04 81 03FF 03", 5, "D0099");
     cases.refuse<double>("fragments", t.real(), "C1 80", 5, "D0037");
     cases.run();
 }

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "core/memory/manager.hpp"
 #include "tests/per/fields.hpp"
 #include "tests/support/heap_use.hpp"
 #include "tests/support/printed_by.hpp"
@@ -212,41 +213,47 @@ void expectBothWays(World& world, int pdu, const T& value, const std::string& fi
 
 TEST(PerFragments, ofStringsListsAndOpenTypes)
 {
-    TableBuilder t;
-    t.automaticTags().pdu(between<Bytes>(t, t.octetString())).pdu(between<Bytes>(t, t.sequenceOf(t.integer().range(0, 255))));
-    t.pdu(between<VyrOpenTypeValue>(t, t.openType()));
-    PerWorld world{t, STRICT_ENCODING_DECODING_RULES};
-    for (const Fragments& fragments : fragmentCases) {
-        SCOPED_TRACE(fragments.total);
-        Octets units = pattern(fragments.total);
-        const auto count = static_cast<std::uint32_t>(units.size());
-        const std::string fields = "1 | " + fragments.around(units) + " 1";
-        for (const int pdu : {1, 2}) expectBothWays(world, pdu, Between<Bytes>{.value = {count, units.data()}}, fields);
-        expectBothWays(world, 3, Between<VyrOpenTypeValue>{.value = {0, count, units.data()}}, fields);
-    }
+    inAnyMemory([] {
+        TableBuilder t;
+        t.automaticTags()
+            .pdu(between<Bytes>(t, t.octetString()))
+            .pdu(between<Bytes>(t, t.sequenceOf(t.integer().range(0, 255))));
+        t.pdu(between<VyrOpenTypeValue>(t, t.openType()));
+        PerWorld world{t, STRICT_ENCODING_DECODING_RULES};
+        for (const Fragments& fragments : fragmentCases) {
+            SCOPED_TRACE(fragments.total);
+            Octets units = pattern(fragments.total);
+            const auto count = static_cast<std::uint32_t>(units.size());
+            const std::string fields = "1 | " + fragments.around(units) + " 1";
+            for (const int pdu : {1, 2}) expectBothWays(world, pdu, Between<Bytes>{.value = {count, units.data()}}, fields);
+            expectBothWays(world, 3, Between<VyrOpenTypeValue>{.value = {0, count, units.data()}}, fields);
+        }
+    });
 }
 
 // An OCTET STRING whose encoding has just these lengths.
 TEST(PerFragments, aroundValuesInOpenTypes)
 {
-    TableBuilder t;
-    const MessageTypes types{t};
-    PerWorld world{t, AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES};
-    const std::pair<Fragments, int> cases[] = {
-        {{126, {{"x7E", 126}}}, 0},
-        {{127, {{"x7F", 127}}}, 1},
-        {{16381, {{"xBFFD", 16381}}}, 2},
-        {{16382, {{"xBFFE", 16382}}}, 3},
-        {{65533, {{"xC3", 49152}, {"xBFFD", 16381}}}, 4},
-        {{65534, {{"xC3", 49152}, {"xBFFE", 16382}}}, 5},
-    };
-    for (const auto& [inner, outer] : cases) {
-        SCOPED_TRACE(inner.total);
-        Octets units = pattern(inner.total);
-        const Bytes string{static_cast<std::uint32_t>(units.size()), units.data()};
-        expectBothWays(world, 1, types.holding(0, &string),
-                       "0 | " + fragmentCases[outer].around(aligned(inner.around(units))) + " 1");
-    }
+    inAnyMemory([] {
+        TableBuilder t;
+        const MessageTypes types{t};
+        PerWorld world{t, AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES};
+        const std::pair<Fragments, int> cases[] = {
+            {{126, {{"x7E", 126}}}, 0},
+            {{127, {{"x7F", 127}}}, 1},
+            {{16381, {{"xBFFD", 16381}}}, 2},
+            {{16382, {{"xBFFE", 16382}}}, 3},
+            {{65533, {{"xC3", 49152}, {"xBFFD", 16381}}}, 4},
+            {{65534, {{"xC3", 49152}, {"xBFFE", 16382}}}, 5},
+        };
+        for (const auto& [inner, outer] : cases) {
+            SCOPED_TRACE(inner.total);
+            Octets units = pattern(inner.total);
+            const Bytes string{static_cast<std::uint32_t>(units.size()), units.data()};
+            expectBothWays(world, 1, types.holding(0, &string),
+                           "0 | " + fragmentCases[outer].around(aligned(inner.around(units))) + " 1");
+        }
+    });
 }
 
 TEST(PerFragments, nestedInEachOtherTakeNoCopyForEachLevel)
@@ -267,6 +274,78 @@ TEST(PerFragments, nestedInEachOtherTakeNoCopyForEachLevel)
         EXPECT_LT(heap.most(), 8 * encoding.size());
         EXPECT_EQ(vyrCmpValue(&world, 1, &levels.back(), &*decoded), 0);
     }
+}
+
+// Fragments count bits, characters or octets of UTF-8, so they may end inside an octet of the value or inside a character.
+TEST(PerFragments, countTheUnitsOfTheirString)
+{
+    using Wide = Counted<const char32_t>;
+    Octets units = pattern(2049);
+    units.back() = 0xA0;
+    const std::string digits(16386, '7');
+    const std::u32string wide = U"a" + std::u32string(8192, U'α');
+    inAnyMemory([&] {
+        TableBuilder t;
+        t.pdu(between<Bytes>(t, t.bitString())).pdu(between<Counted<char>>(t, t.numericString()));
+        PerWorld world{t.pdu(between<Wide>(t, t.utf8String()))};
+        expectBothWays(world, 1, Between<Bytes>{.value = {16387, units.data()}},
+                       "1 | xC1" + field(units, 0, 2048) + "x03 101 1");
+        expectBothWays(world, 2, Between<Counted<char>>{.value = pointingTo(digits)},
+                       "1 | xC1" + repeated(8192, "88") + "x02 x88 1");
+        expectBothWays(world, 3, Between<Wide>{.value = {8193, wide.data()}},
+                       "1 | xC1 x61" + repeated(8191, "CEB1") + "xCE x01 xB1 1");
+    });
+}
+
+// The nested call closes the input and opens it again while the decoder reads from the joined fragments.
+TEST(PerFragments, ofAnAdditionMayHoldAContainedValue)
+{
+    struct Envelope
+    {
+        uint8_t present;
+        Contained<Bytes> letter;
+    };
+    Octets units = pattern(20000);
+    Bytes string{20000, units.data()};
+    const Octets contents = aligned(Fragments{20000, {{"xC1", 16384}, {"x8E20", 3616}}}.around(units));
+    const Octets addition = aligned(Fragments{20003, {{"xC1", 16384}, {"x8E23", 3619}}}.around(contents));
+    const std::string fields = "1 1 0000000 1 | " + Fragments{20006, {{"xC1", 16384}, {"x8E26", 3622}}}.around(addition) + " 1";
+    inAnyMemory([&] {
+        TableBuilder t;
+        const Type letter = t.automaticTags().containing(t.octetString(), t.octetString().named("Letter").as<Bytes>());
+        const Type envelope =
+            t.sequence<Envelope>("Envelope", {t.more(), t.field("letter", letter, &Envelope::letter).optional(0x80)});
+        const int pdu = t.requirePdu(between<Envelope>(t, envelope));
+        PerWorld world{t};
+        expectBothWays(world, pdu, Between<Envelope>{.value = {0x80, {{}, &string}}}, fields);
+    });
+}
+
+TEST(PerFragments, countAgainstTheMemoryLimit)
+{
+    TableBuilder t;
+    const MessageTypes types{t};
+    Octets input = hex("00");
+    for (int i = 0; i < 32; ++i) input = std::move(input) + hex("C4") + Octets(65536, 0xC4);
+    for (const std::uint32_t decodesContents : {0u, unsigned{AUTOMATIC_ENCDEC}}) {
+        PerWorld world{t, RESTRAIN | decodesContents};
+        vyrSetDecodingLength(&world, 1000);
+        const HeapUse heap{world};
+        EXPECT_FALSE(world.decode<Message>(VYR_PER_ALIGNED, input));
+        EXPECT_EQ(world.code(), VYR_RC_BUFFER_TOO_SMALL) << world.message();
+        EXPECT_LT(heap.most(), input.size() + input.size() / 4); // the test's own copy of the input is among it
+    }
+}
+
+TEST(PerFragments, ofAStoredEncodingAreTracedOneByOne)
+{
+    TableBuilder t;
+    PerWorld world{t.pdu(t.openType().as<VyrOpenTypeValue>()), DEBUGPDU};
+    Octets units = pattern(16385);
+    const std::string trace = printedBy(world, [&] {
+        world.encode(VYR_PER_ALIGNED, VyrOpenTypeValue{0, 16385, units.data()});
+    });
+    EXPECT_THAT(trace, testing::StartsWith("OpenType [length = 16384.0 fragment = 1]"));
 }
 
 TEST(PerOpenTypes, holdACompleteEncoding)
@@ -373,6 +452,36 @@ TEST(PerCalls, elementsBeyondTheKeepCountTakeNoMemory)
     EXPECT_LT(heap.most(), input.size() + input.size() / 4);
 }
 
+// Nothing may note a place in such an element, for its memory is gone before the call ends.
+TEST(PerCalls, skippedElementsMayHoldOtherEncodings)
+{
+    struct Item
+    {
+        Message message;
+        Contained<Bytes> contained;
+        Node<Bytes>* strings;
+    };
+    const std::string item = "0 | x03 x026162 1 | x02 x0163 x02 x0164 x0165 ";
+    inAnyMemory([&] {
+        TableBuilder t;
+        const MessageTypes types{t};
+        const Type element = t.sequence<Item>(
+            "Item", {t.field("message", types.message, &Item::message),
+                     t.field("contained", t.containing(t.octetString(), t.octetString().as<Bytes>()), &Item::contained),
+                     t.field("strings", t.sequenceOf(t.octetString()), &Item::strings)});
+        const int pdu = t.requirePdu(between<Counted<Item>>(t, t.sequenceOf(element).named("\001\001Items")));
+        PerWorld world{t, AUTOMATIC_ENCDEC};
+        const VyrRoutine functions[] = {nullptr, reinterpret_cast<VyrRoutine>(std::uintptr_t{1})};
+        world.block->userFunctions = functions;
+
+        const auto value =
+            world.decode<Between<Counted<Item>>>(VYR_PER_ALIGNED, aligned("1 | x03 " + item + item + item + "1"), pdu);
+        ASSERT_TRUE(value) << world.message();
+        EXPECT_EQ(world.encode(VYR_PER_ALIGNED, *value, pdu), aligned("1 | x01 " + item + "1"));
+        EXPECT_NE(value->value.elements[0].message.content.decoded, nullptr);
+    });
+}
+
 TEST(PerCalls, tracesShowEachField)
 {
     struct Reading
@@ -429,6 +538,31 @@ TEST(PerSupport, answersAboutTypes)
     EXPECT_EQ(vyrHugeInExtensionRoot(&world, &t.entry(huge), 2, hex("01 2D").data()), 0);
     EXPECT_EQ(vyrEstimatedSizeOf(&t.entry(bits)), 6u);
     EXPECT_EQ(vyr_count_preamble_0(hex("A0 FF").data(), 9), 6u);
+}
+
+TEST(PerSupport, dswapOutLinksNewBlocksUnlessTheyAreSkipped)
+{
+    TableBuilder t;
+    PerWorld world{t.pdu(t.octetString().as<Bytes>())};
+    memory::beginCall(world);
+    memory::beginDecodeMemory(world, nullptr, 0, nullptr);
+    void *root = nullptr, *data = nullptr, *skipped = nullptr, *next = nullptr;
+    auto* const value = static_cast<Bytes*>(dswapOut(&world, nullptr, &root, sizeof(Bytes), true, true));
+    world.valueBase = value;
+    world.valueOffset = offsetof(Bytes, elements);
+
+    world.block->perBufferMode = 1;
+    EXPECT_EQ(dswapOut(&world, root, &skipped, 8, true, false), dswapOut(&world, nullptr, &next, 8, true, false));
+    EXPECT_EQ(value->elements, nullptr);
+    world.block->perBufferMode = 0;
+
+    void* const contents = dswapOut(&world, next, &data, 1, true, false);
+    EXPECT_EQ(value->elements, contents);
+    EXPECT_EQ(dswapOut(&world, data, &root, 0, false, false), value);
+    value->count = 1;
+    memory::memoryUsed(world, &root);
+    memory::endCall(world);
+    EXPECT_EQ(vyrFreePDU(&world, 1, root), 0);
 }
 
 TEST(PerSupport, aProgramsHandlerEndsTheTrappedCall)
