@@ -123,6 +123,15 @@ public:
     std::string_view run() { return takeRun(plainOctet); }
     std::string_view word();
 
+    // The octets behind the pending character, as far as they lie at hand, for long runs of digits. pass consumes some that are
+    // letters or digits; go on with next.
+    std::string_view ahead() const
+    {
+        const Source& source = reader_.source;
+        return {source.at, source.plainClass != 0 ? source.end : source.at};
+    }
+    void pass(std::size_t count) { reader_.source.at += count; }
+
     // The pending character alone. Good until this is called again, or run or word.
     std::string_view utf8();
 

@@ -145,6 +145,8 @@ TEST(ExerDecodeSimple, BitsAndOctets)
     c.accept("filled up to the least size", named.size(8, 16), bits("\x80", 8), "<a/>");
     c.accept("zeros beyond the room", named, std::uint8_t{0x90}, "1001000000");
     c.refuse<std::uint8_t>("a one beyond the room", named, "1001000001", 17, "length of value = 10");
+    c.refuse<Varying<std::uint8_t, 2>>("beyond a size inside an octet", named.size(0, 10), "00000000001", 17,
+                                       "length of value = 11");
     c.refuse<OctetString>("an unknown name", named, "<c/>", 5, "0215S");
     c.refuse<OctetString>("names without a table", t.bitString(), "<a/>", 5, "0216S");
     c.refuse<OctetString>("no bit", t.bitString(), "102", 5, "0250S");

@@ -1,6 +1,5 @@
 // BIT STRING: as "0" and "1", or by the names of the bits that are set, which are empty elements or, with TEXT, words.
 #include <algorithm>
-#include <cstring>
 
 #include "coder/decode/placed_string.hpp"
 #include "core/table/constraint_nodes.hpp"
@@ -50,16 +49,16 @@ public:
 private:
     bool hasNamedBits() const { return type_.entry->index != 0; }
 
-    void set(std::uint64_t position)
+    void set(std::uint64_t index, unsigned bits)
     {
-        if (position / 8 >= Collected::workingRoom(decoder_.world))
+        if (index >= Collected::workingRoom(decoder_.world))
             scanner_.fail(Row::outputBufferTooSmall, decoder_.world.block->budgets.memoryLimit);
-        const auto octet = static_cast<std::size_t>(position / 8);
+        const auto octet = static_cast<std::size_t>(index);
         if (octet >= bits_.size()) {
             const std::size_t more = octet + 1 - bits_.size();
-            std::memset(bits_.extend(more), 0, more);
+            clearShort(bits_.extend(more), more);
         }
-        bits_.data()[octet] |= static_cast<std::uint8_t>(0x80 >> position % 8);
+        bits_.data()[octet] |= static_cast<std::uint8_t>(bits);
     }
 
     // Bits beyond the limit are dropped where that loses nothing, or where the type is extensible.
@@ -73,11 +72,28 @@ private:
     {
         std::uint64_t count = 0;
         bool losesOnes = false;
-        for (; scanner_.is('0') || scanner_.is('1'); ++count) {
-            if (scanner_.is('1')) count < limit_ ? set(count) : void(losesOnes = true);
+        unsigned octet = 0; // the bits since the last full one
+        const auto flush = [&](std::uint64_t first) {
+            const unsigned fitting = first + 8 <= limit_ ? 0xFF : first < limit_ ? 0xFF00 >> (limit_ - first) & 0xFF : 0;
+            losesOnes |= (octet & ~fitting) != 0;
+            if (octet & fitting) set(first / 8, octet & fitting);
+            octet = 0;
+        };
+        const auto add = [&](unsigned digit) {
+            octet = octet << 1 | (digit & 1);
+            if (++count % 8 == 0) flush(count - 8);
+        };
+        while (scanner_.is('0') || scanner_.is('1')) {
+            add(scanner_.character());
+            const std::string_view ahead = scanner_.ahead();
+            std::size_t taken = 0;
+            for (; taken < ahead.size() && (ahead[taken] | 1) == '1'; ++taken) add(static_cast<unsigned>(ahead[taken]));
+            scanner_.pass(taken);
             scanner_.nextAscii();
             if (!frame_.has(isItem)) scanner_.skipSpace();
         }
+        octet <<= 8 - count % 8;
+        flush(count - count % 8);
         setCount(count, losesOnes || (count > limit_ && !hasNamedBits()));
     }
 
@@ -85,7 +101,7 @@ private:
     {
         const std::optional<std::uint64_t> position = exer::valueNamed(names_, name.text);
         if (!position) scanner_.fail(Row::exerNamedValueUnknown, name, xml::NameCheck::noColon);
-        if (*position < limit_) set(*position);
+        if (*position < limit_) set(*position / 8, 0x80 >> *position % 8);
         count_ = std::max(count_, std::min<std::uint64_t>(*position, INT64_MAX - 1) + 1);
     }
 

@@ -72,7 +72,7 @@ public:
         } else {
             if (isEnumerated() && !isNumbered) decoder_.refuse(frame_.type);
             spelling_.isNegative = takeSign(frame_);
-            for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) addDigit(scanner_.character());
+            readDigits();
             storeNumber();
         }
         decoder_.requireEndOfValue();
@@ -85,6 +85,25 @@ private:
     {
         magnitude_ = appendDigit(decoder_.world, magnitude_, digit);
         spelling_.add(digit);
+    }
+
+    void readDigits()
+    {
+        for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
+            addDigit(scanner_.character());
+            if (spelling_.isZero) continue;
+
+            // Behind the first digit that counts the spelling is settled, and the range is not in question for a while.
+            std::uint64_t magnitude = magnitude_;
+            std::size_t taken = 0;
+            for (const std::uint8_t digit : asOctets(scanner_.ahead())) {
+                if (!isDecimalDigit(digit) || magnitude >= UINT64_MAX / 10) break;
+                magnitude = magnitude * 10 + (digit - '0');
+                ++taken;
+            }
+            magnitude_ = magnitude;
+            scanner_.pass(taken);
+        }
     }
 
     [[gnu::noinline]] void readText()

@@ -48,6 +48,22 @@ private:
     const bool isWord_;
 };
 
+// The pairs of digits that follow the pending one without a break.
+void takePairs(xml::Scanner& scanner, Collected& octets)
+{
+    constexpr std::size_t atOnce = 128;
+    const std::span<const std::uint8_t> ahead = asOctets(scanner.ahead());
+    const std::span<std::uint8_t> room = octets.extend(std::min(ahead.size() / 2, atOnce));
+    std::size_t count = 0;
+    for (; count < room.size(); ++count) {
+        const unsigned high = hexValues[ahead[2 * count]], low = hexValues[ahead[2 * count + 1]];
+        if ((high | low) == noDigit) break;
+        room[count] = static_cast<std::uint8_t>(high << 4 | low);
+    }
+    octets.dropLast(room.size() - count);
+    scanner.pass(2 * count);
+}
+
 void readOctets(ValueFrame& frame, void (*read)(ValueFrame&, Collected&))
 {
     if (takesDefault(frame)) return;
@@ -73,9 +89,11 @@ void readHex(ValueFrame& frame, Collected& octets)
         next();
         const std::uint8_t low = hexValue(scanner.character());
         octets.add(static_cast<std::uint8_t>(high << 4 | low));
-        if (low != noDigit) continue;
-        octets.requireFit(frame, octets.total());
-        scanner.fail(Row::misencodedValue);
+        if (low == noDigit) [[unlikely]] {
+            octets.requireFit(frame, octets.total());
+            scanner.fail(Row::misencodedValue);
+        }
+        takePairs(scanner, octets);
     }
     frame.decoder.requireEndOfValue();
 }

@@ -41,6 +41,13 @@ public:
         else
             overflow({});
     }
+    // Room for as many of count octets as the limit allows. dropLast gives back what stays unused.
+    std::span<std::uint8_t> extend(std::size_t count)
+    {
+        count = static_cast<std::size_t>(std::min<std::uint64_t>(count, room_ - std::min(total_, room_)));
+        total_ += count;
+        return {octets_.extend(count), count};
+    }
     void dropLast(std::size_t count)
     {
         total_ -= count;
