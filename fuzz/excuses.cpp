@@ -70,6 +70,8 @@ bool Excuses::forChange() const
         return type->kind == VYR_KIND_OPEN_TYPE && (trial.has(keepsEncodings) || type->flags & VYR_TYPE_OBJECT_HANDLE);
     };
     if (rules.number == VYR_XER && std::ranges::any_of(answer.value.types, mayKeepEncoding)) return true;
+    // E-XER adds the namespace declarations in force to each element that it keeps.
+    if (rules.number == VYR_EXER && answer.value.hasEncodings) return true;
     return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || answer.value.hasEmptyDefaultList ||
            isByDesign(*this, {});
 }

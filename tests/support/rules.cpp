@@ -94,8 +94,13 @@ const std::vector<Rules>& rows()
 
     static const std::vector<Rules::Difference> ofExer = {
         ofOer[0],
+        ofXer[1],
+        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
+        {"so is an empty open type", "E0090"},
         {"the decoder does not check the names and characters inside an element that it keeps", "E0256"},
         {"nor those of a kept attribute; a kept extension that is no element is taken for one", "E0247"},
+        {"nor whether a kept attribute is repeated", "E0218"},
+        {"a deferred value that is ill-formed goes out as hexadecimal digits, without an element", "D0214", isDeferred},
     };
 
     static const std::vector<Rules> table = {

@@ -306,6 +306,10 @@ void layout(Documents& d)
     d.add("no white space in mixed content",
           pair<Counted<Text>, Counted<int>>(t, t.sequenceOf(t.utf8String()), t.sequenceOf(number, "i")).embedValues(),
           Paragraph{d.texts({"x", "y"}), d.list({1})}, "<P>x<b><i>1</i></b>y</P>");
+    const Type paragraph =
+        pair<Counted<Text>, Counted<int>>(t, t.sequenceOf(t.utf8String()), t.sequenceOf(number, "i")).embedValues();
+    d.add("nor under USE-TYPE", either<Paragraph, int>(t, paragraph, number).useType(),
+          firstOf<Paragraph, int>({d.texts({"x", "y"}), d.list({1})}), "<E>x<b><i>1</i></b>y</E>");
 
     const OctetString five = pointingTo<std::uint8_t>("12345");
     d.addPair("groups of digits", t.octetString(), five, t.bitString(), OctetString{10, five.elements},

@@ -47,7 +47,10 @@ void writeAlternative(ValueFrame& whole, const Component& alternative)
     whole.hasChildElements = writeElement(frame, startsLine);
 
     const bool endsOwnElement = !info.is(VYR_EXER_UNTAGGED) && !namesByType(whole.type) && !outer.is(VYR_EXER_USE_NIL);
-    if (startsLine && (endsOwnElement || (info.is(VYR_EXER_USE_TYPE) && whole.hasChildElements))) whole.encoder.out.newLine();
+    // A line end would become part of the last embedded text.
+    const bool endsChildren =
+        info.is(VYR_EXER_USE_TYPE) && whole.hasChildElements && !alternative.type->info.is(VYR_EXER_EMBED_VALUES);
+    if (startsLine && (endsOwnElement || endsChildren)) whole.encoder.out.newLine();
 }
 
 } // namespace
