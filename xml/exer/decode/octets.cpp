@@ -56,7 +56,7 @@ void takePairs(xml::Scanner& scanner, Collected& octets)
     const std::span<std::uint8_t> room = octets.extend(std::min(ahead.size() / 2, atOnce));
     std::size_t count = 0;
     for (; count < room.size(); ++count) {
-        const unsigned high = hexValues[ahead[2 * count]], low = hexValues[ahead[2 * count + 1]];
+        const unsigned high = hexValue(ahead[2 * count]), low = hexValue(ahead[2 * count + 1]);
         if ((high | low) == noDigit) break;
         room[count] = static_cast<std::uint8_t>(high << 4 | low);
     }
