@@ -27,10 +27,10 @@ TEST_P(DecodedValues, goByTypeIndexesOnRequest)
     const Type number = t.integer().named("Number").as<std::int32_t>();
     t.index(number);
     t.pdu(number).pdu(text);
-    const int index = t.index(text);
-    ASSERT_EQ(index, t.pduNumber(number)) << "one number, two types";
+    ASSERT_EQ(t.index(text), t.pduNumber(number)) << "one number, two types";
 
     SweepWorld world{sweep};
+    const int index = world.controlTable->pduMap[t.pduNumber(text) - 1]; // a table for E-XER has its types renumbered
     const char* const value = "abc";
     const Octets octets = world.encoded(t.pduNumber(text), &value);
     vyrSetInternalFlags(&world, VYR_API_TYPE_INDEXES);
@@ -38,7 +38,7 @@ TEST_P(DecodedValues, goByTypeIndexesOnRequest)
     ASSERT_EQ(world.decodeInto(index, octets, decoded), 0) << world.message();
     EXPECT_STREQ(*static_cast<const char**>(decoded), "abc");
     EXPECT_EQ(vyrFreePDU(&world, index, decoded), 0);
-    EXPECT_EQ(world.decodeInto(2, octets, decoded = nullptr), VYR_RC_BAD_PDU_NUMBER);
+    EXPECT_EQ(world.decodeInto(world.controlTable->typeCount, octets, decoded = nullptr), VYR_RC_BAD_PDU_NUMBER);
 }
 
 struct Grown

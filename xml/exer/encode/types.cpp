@@ -118,7 +118,8 @@ private:
             .elementName = info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT) ? std::string_view{} : name,
             .isMandatory = !component.isRemoved && !component.mayBeAbsent,
             .isAttribute = info.is(VYR_EXER_ATTRIBUTE),
-            .isAlwaysContent = !component.isRemoved && !component.mayBeAbsent};
+            .isAlwaysContent = !component.isRemoved && !component.mayBeAbsent,
+            .mayBeFilledIn = component.hasDefault && component.field->presenceBit < 0 && isAddition(*component.field)};
     }
 
     void describe(Type& type, const TypePlan& plan, Info info)

@@ -28,7 +28,11 @@ struct Type;
 
 struct Component
 {
-    bool isSent(const std::uint8_t* value) const { return isMandatory || (!plan->isRemoved && plan->isPresent(value)); }
+    bool isSent(const std::uint8_t* value) const
+    {
+        if (isMandatory) return true;
+        return !plan->isRemoved && plan->isPresent(value) && !(mayBeFilledIn && plan->pointsAtDefault(value));
+    }
 
     const ComponentPlan* plan;
     const Type* type;
@@ -37,6 +41,7 @@ struct Component
     bool isMandatory;
     bool isAttribute;
     bool isAlwaysContent; // mandatory, and with no role in the start tag
+    bool mayBeFilledIn;   // an addition that a decoder points at its DEFAULT value, though it and its group never came
 };
 
 struct Type
