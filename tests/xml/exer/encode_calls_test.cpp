@@ -139,6 +139,32 @@ TEST_F(ExerCall, IdentifiesAnUntaggedUnionOnlyForCompatibility)
     EXPECT_EQ(written(value), "<P" + declaresXsi + R"( xsi:type="y" a="1">2</P>)");
 }
 
+TEST_F(ExerCall, AnOrderNeedNotNameADefaultThatTheDecoderFilledIn)
+{
+    struct Ordered
+    {
+        Counted<int> order;
+        int a;
+        int* b;
+    };
+    static int five = 5;
+    t.automaticTags().pdu(
+        t.sequence<Ordered>("O",
+                            {t.field("order", t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}})), &Ordered::order),
+                             t.field("a", t.integer(), &Ordered::a), t.field("b", t.integer(), &Ordered::b).defaultsTo(&five)})
+            .useOrder());
+    std::string document = "<O><a>1</a></O>";
+    vyrSetEncodingRules(&start(), VYR_EXER);
+    VyrBuf input{static_cast<std::uint32_t>(document.size()), reinterpret_cast<unsigned char*>(document.data())};
+    int pdu = 1;
+    void* decoded = nullptr;
+    ASSERT_EQ(vyrDecode(&*world, &pdu, &input, &decoded), 0) << world->message();
+    const Ordered& value = *static_cast<Ordered*>(decoded);
+    EXPECT_NE(value.b, nullptr);
+    EXPECT_EQ(written(value), document);
+    vyrFreePDU(&*world, pdu, decoded);
+}
+
 TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
 {
     t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());

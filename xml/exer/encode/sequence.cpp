@@ -181,6 +181,7 @@ private:
         }
         for (std::size_t i = 0; i < count; ++i) {
             if (isWritten[i] || !isContent(type.components[i])) continue;
+            if (type.components[i].plan->pointsAtDefault(whole_.at)) continue; // a decoder filled it in, so no order names it
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
             if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names what a decoder kept
         }
