@@ -112,7 +112,10 @@ ContainedOutcome decodeContained(VyrGlobal& world, const VyrTypeEntry& type, voi
     if (contents.code == 0) store<void*>(at + parts.decoded->offset, contents.value);
     const bool isFilled = !(world.decFlags & STRICT_ENCODING_DECODING_RULES) || form.isFilledBy(contents);
     if (contents.code == 0 && isFilled && willBeChecked(world)) {
-        notesOf(world).keptEncodings.push_back({{place.block, place.offset + parts.encoded->offset}, form.type().size});
+        notesOf(world).keptEncodings.push_back({{place.block, place.offset + parts.encoded->offset},
+                                                form.type().size,
+                                                form.data(),
+                                                isRestrained ? form.octets() : 0});
     } else {
         form.drop();
         if (isRestrained) notesOf(world).containedOctets -= form.octets();

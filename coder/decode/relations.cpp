@@ -56,6 +56,7 @@ bool hasToWait(const VyrGlobal& world, const WaitingOpenType& openType)
 void wait(VyrGlobal& world, WaitingOpenType openType)
 {
     WorldNotes& notes = notesOf(world);
+    openType.stepsBefore = notes.paths.steps();
     openType.path = notes.paths.keep(world);
     notes.scopes.wait(openType, kindOf(*openType.constraint) == ConstraintKind::relation);
 }

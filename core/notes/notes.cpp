@@ -70,7 +70,13 @@ void NotesSince::follow(const void* from, void* to, std::uint32_t shift) const
 
 void NotesSince::forget() const
 {
-    change([](Place& place) { place.block = nullptr; });
+    WorldNotes* const notes = findNotes(world_);
+    if (!notes) return;
+    notes->references.shorten(references_);
+    notes->keptEncodings.resize(encodings_);
+    if (notes->scopes.openTypes().size() == openTypes_) return;
+    notes->paths.shorten(notes->scopes.openTypes()[openTypes_].stepsBefore);
+    notes->scopes.shorten(openTypes_);
 }
 
 } // namespace vyr

@@ -19,7 +19,9 @@ namespace vyr {
 struct KeptEncoding
 {
     Place place;
-    std::uint32_t size; // of the encoded form itself, without what it points to
+    std::uint32_t size;           // of the encoded form itself, without what it points to
+    void* data = nullptr;         // what it points to: a call block
+    std::uint32_t heldOctets = 0; // its share of containedOctets
 };
 
 struct WorldNotes

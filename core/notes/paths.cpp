@@ -41,6 +41,12 @@ void Paths::continueFrom(VyrFrame* kept)
     last_.clear();
 }
 
+void Paths::shorten(std::size_t steps)
+{
+    for (; frames_.size() > steps; frames_.pop_back())
+        if (!last_.empty() && last_.back() == &frames_.back()) last_.pop_back();
+}
+
 void Paths::clear()
 {
     frames_.clear();

@@ -20,6 +20,9 @@ public:
     // The frames that come next continue this kept one, so they share it and all that leads to it.
     void continueFrom(VyrFrame* kept);
 
+    // Of all kept ways together.
+    std::size_t steps() const { return frames_.size(); }
+    void shorten(std::size_t steps);
     void clear();
 
 private:

@@ -1,6 +1,7 @@
 #include "core/notes/references.hpp"
 
 #include <algorithm>
+#include <utility>
 
 namespace vyr {
 
@@ -22,19 +23,36 @@ std::uint32_t References::find(std::uint32_t scope, std::uint16_t field) const
 void References::add(std::uint32_t scope, std::uint16_t field, const Place& place)
 {
     if (entries_.size() == buckets_.size()) grow();
-    entries_.push_back({place, scope, field, none});
+    entries_.push_back({place, scope, field, none, none});
     enter(static_cast<std::uint32_t>(entries_.size() - 1));
+}
+
+// Takes the entry with the same scope and field out of its chain, and gives its number or none.
+std::uint32_t References::unlink(const Entry& like)
+{
+    std::uint32_t* link = &buckets_[bucketOf(like.scope, like.field)];
+    while (*link != none && !matches(*link, like.scope, like.field)) link = &entries_[*link].next;
+    return *link == none ? none : std::exchange(*link, entries_[*link].next);
+}
+
+void References::link(std::uint32_t number)
+{
+    Entry& entry = entries_[number];
+    entry.next = std::exchange(buckets_[bucketOf(entry.scope, entry.field)], number);
 }
 
 void References::enter(std::uint32_t number)
 {
-    Entry& entry = entries_[number];
-    std::uint32_t& first = buckets_[bucketOf(entry.scope, entry.field)];
-    std::uint32_t* link = &first;
-    while (*link != none && !matches(*link, entry.scope, entry.field)) link = &entries_[*link].next;
-    if (*link != none) *link = entries_[*link].next;
-    entry.next = first;
-    first = number;
+    entries_[number].hidden = unlink(entries_[number]);
+    link(number);
+}
+
+void References::shorten(std::size_t size)
+{
+    for (; entries_.size() > size; entries_.pop_back()) {
+        unlink(entries_.back());
+        if (entries_.back().hidden != none) link(entries_.back().hidden);
+    }
 }
 
 void References::grow()

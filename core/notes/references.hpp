@@ -26,6 +26,7 @@ public:
     // By number, in the order in which they were added.
     Place& operator[](std::size_t number) { return entries_[number].place; }
     std::size_t size() const { return entries_.size(); }
+    void shorten(std::size_t size); // forgets the later ones; what they hid is found again
     void clear();
 
 private:
@@ -35,6 +36,7 @@ private:
         std::uint32_t scope;
         std::uint16_t field;
         std::uint32_t next; // with the same hash
+        std::uint32_t hidden;
     };
 
     bool matches(std::uint32_t number, std::uint32_t scope, std::uint16_t field) const
@@ -42,6 +44,8 @@ private:
         return entries_[number].scope == scope && entries_[number].field == field;
     }
     std::size_t bucketOf(std::uint32_t scope, std::uint16_t field) const;
+    std::uint32_t unlink(const Entry& like);
+    void link(std::uint32_t number);
     void enter(std::uint32_t number);
     void grow();
 

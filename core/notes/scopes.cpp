@@ -64,6 +64,7 @@ void Scopes::wait(const WaitingOpenType& openType, bool inScope)
 void Scopes::makeReady(const List& list)
 {
     if (list.first == none) return;
+    formerEnds_.push_back(ready_.last);
     if (ready_.first == none)
         ready_.first = list.first;
     else
@@ -71,8 +72,25 @@ void Scopes::makeReady(const List& list)
     ready_.last = list.last;
 }
 
+void Scopes::shorten(std::size_t count)
+{
+    const auto isLater = [count](std::uint32_t number) { return number != none && number >= count; };
+    if (anyOpen()) {
+        List& waiting = open_.back().waiting;
+        while (isLater(waiting.first)) waiting.first = openTypes_[waiting.first].next;
+        if (waiting.first == none) waiting = {};
+    }
+    for (; isLater(ready_.last); formerEnds_.pop_back()) ready_.last = formerEnds_.back();
+    if (ready_.last == none)
+        ready_ = {};
+    else
+        openTypes_[ready_.last].next = none;
+    openTypes_.resize(count);
+}
+
 void Scopes::clear()
 {
+    formerEnds_.clear();
     open_.clear();
     elements_.clear();
     openTypes_.clear();

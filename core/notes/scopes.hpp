@@ -37,6 +37,7 @@ public:
 
     std::uint32_t firstReady() const { return ready_.first; }
     std::vector<WaitingOpenType>& openTypes() { return openTypes_; }
+    void shorten(std::size_t count); // forgets the later open types; no scope that began after them is still open
     void clear();
 
 private:
@@ -58,6 +59,7 @@ private:
     std::vector<std::uint32_t> elements_; // numbers of the element scopes that are open, of all scopes
     std::vector<WaitingOpenType> openTypes_;
     List ready_;
+    std::vector<std::uint32_t> formerEnds_; // ready_.last before each list that was appended
 };
 
 } // namespace vyr

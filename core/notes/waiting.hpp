@@ -23,8 +23,9 @@ struct WaitingOpenType
     bool inStoredEncoding; // VYR_STATE_STORED_ENCODING
     bool hadErrorHook;
     std::uint32_t rules;
-    std::uint32_t depth; // of SETs and SEQUENCEs
-    VyrFrame* path;      // for messages
+    std::uint32_t depth;     // of SETs and SEQUENCEs
+    VyrFrame* path;          // for messages
+    std::size_t stepsBefore; // Paths::steps before that was kept
 
     std::uint32_t next; // in the order of decoding
 };

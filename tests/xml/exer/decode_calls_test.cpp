@@ -34,7 +34,7 @@ protected:
     World& start(const Type& type)
     {
         pdu = t.requirePdu(type);
-        return world.emplace(t, linkOf(rulesNamed("E-XER"), t));
+        return world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
     }
 
     template <class T>
@@ -147,6 +147,50 @@ TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoTraceInTheWorld)
     EXPECT_EQ(w.memMgr, before.memMgr);
 }
 
+TEST_F(ExerDecodeCall, FailedAttemptsTakeNoRoomInTheCallersArea)
+{
+    using Union = Either<Text, Text>;
+    t.flags(VYR_TABLE_CONSTRAINTS);
+    World& w = start(
+        t.sequenceOf(either<Text, Text>(t, t.ia5String().from("a"), utf8).useUnion()).list().named("L").as<Counted<Union>>());
+    std::string document = "<L>" + repeated("aaaaaaab aaaaaaaa ", 50) + "</L>";
+    ASSERT_TRUE(decode<Counted<Union>>(document)) << w.message();
+
+    const std::uint32_t needed = w.decLength;
+    std::vector<std::max_align_t> area(needed / sizeof(std::max_align_t) + 1);
+    VyrBuf input{static_cast<std::uint32_t>(document.size()), reinterpret_cast<unsigned char*>(document.data())};
+    void* value = area.data();
+    vyrSetDecodingLength(&w, needed);
+    ASSERT_EQ(vyrDecode(&w, &pdu, &input, &value), 0) << w.message();
+    ASSERT_EQ(value, area.data());
+    const Union* const items = static_cast<const Counted<Union>*>(value)->elements;
+    EXPECT_EQ(items[98].choice, 2);
+    EXPECT_EQ(items[99].choice, 1);
+    EXPECT_EQ(textOf(items[99].x), "aaaaaaaa");
+    EXPECT_LT(static_cast<const void*>(items[99].x.elements), area.data() + area.size());
+    EXPECT_GT(static_cast<const void*>(items[99].x.elements), value);
+}
+
+// The contents are decoded, and their encoding is held for the checker, before the candidate fails.
+TEST_F(ExerDecodeCall, FailedAttemptsGiveTheirShareOfTheMemoryLimitBack)
+{
+    using First = Pair<Contained<OctetString>, int>;
+    using Second = Pair<Varying<std::uint8_t, 1>, Text>;
+    using Item = Either<First, Second>;
+    t.flags(VYR_TABLE_CONSTRAINTS);
+    const Type contained = t.containing(t.octetString(), t.octetString().named("O").as<OctetString>(), VYR_BER);
+    const Type first = pair<Contained<OctetString>, int>(t, contained, number);
+    const Type second = pair<Varying<std::uint8_t, 1>, Text>(t, t.octetString().size(0, 1).extensible(), utf8);
+    World& w =
+        start(t.sequenceOf(either<First, Second>(t, first.xmlName("i"), second.xmlName("i"))).named("L").as<Counted<Item>>());
+    vyrSetDecodingFlags(&w, RESTRAIN);
+    vyrSetDecodingLength(&w, 20'000);
+    const auto value =
+        decode<Counted<Item>>("<L>" + repeated("<i><a>04821000" + repeated("00", 0x1000) + "</a><b>x</b></i>", 40) + "</L>");
+    ASSERT_TRUE(value) << w.message();
+    EXPECT_EQ(value->elements[39].choice, 2);
+}
+
 // ---- Hostile documents ----
 
 TEST_F(ExerDecodeCall, EntitiesEndAtTheBudget)
@@ -192,6 +236,15 @@ TEST_F(ExerDecodeCall, ManyAttributesDeclarationsAndOpenTags)
     EXPECT_THAT(refusal<Wild>("<P>" + repeated("<e>", 1'000'000)), HasSubstr("0081S"));
 }
 
+TEST_F(ExerDecodeCall, QNamesDoNotMultiplyALongNamespace)
+{
+    using Name = Pair<char*, char*>;
+    const Type qname = t.sequence<Name>("Q", {t.field("uri", utf8, &Name::a).optional(), t.field("name", utf8, &Name::b)});
+    start(t.sequenceOf(qname.useQName()).list().named("L").as<Counted<Name>>());
+    const std::string document = "<L xmlns:p='urn:" + std::string(100'000, 'x') + "'>" + repeated("p:a ", 2000) + "</L>";
+    EXPECT_THAT(refusal<Counted<Name>>(document), HasSubstr("0197S"));
+}
+
 struct Tree
 {
     std::uint16_t choice;
@@ -215,6 +268,61 @@ TEST_F(ExerDecodeCall, AmbiguousNestingEndsAtTheBudget)
     EXPECT_LT(stackUsedBy([&] { EXPECT_TRUE(decode<Tree>(nested(63, "1"))) << world->message(); }), stackBudget);
     EXPECT_THAT(refusal<Tree>(nested(64, "1")), HasSubstr("0185E"));
     EXPECT_THAT(refusal<Tree>(nested(60, "x")), HasSubstr("0197S"));
+}
+
+// Each attempt meets open types whose key comes behind them.
+TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
+{
+    struct Object
+    {
+        int key;
+        std::uint16_t type;
+    };
+    using Keyed = Pair<VyrOpenTypeValue, int>;
+    using Leaf = Pair<Counted<Keyed>, int>;
+    using Word = Pair<Counted<Keyed>, Text>;
+    struct Node
+    {
+        std::uint16_t choice;
+        union
+        {
+            Node* left;
+            Node* right;
+            Leaf leaf;
+            Word word;
+        };
+    };
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    const Object object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
+    const ObjectSet set =
+        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
+                                                       t.field("Type", t.typeField(), &Object::type)}),
+                    {&object});
+    const Type keyed = t.sequence<Keyed>("K"), node = t.choice<Node>("Node");
+    keyed.fields({t.field("a", t.openType().constrained(selectedBy(set, "Type", {{keyed, "b", "key"}})), &Keyed::a),
+                  t.field("b", number, &Keyed::b)});
+    const Type items = t.sequenceOf(keyed);
+    node.fields({t.field("left", node.xmlName("n"), &Node::left), t.field("right", node.xmlName("n"), &Node::right),
+                 t.field("leaf", pair<Counted<Keyed>, int>(t, items, number), &Node::leaf),
+                 t.field("word", pair<Counted<Keyed>, Text>(t, items, utf8).xmlName("leaf"), &Node::word)});
+    World& w = start(node);
+    vyrSetDecodingFlags(&w, AUTOMATIC_ENCDEC);
+    const auto document = [](std::size_t depth, const std::string& last) {
+        return "<Node>" + repeated("<n>", depth) + "<leaf><a>" + repeated("<K><a><N>5</N></a><b>7</b></K>", 100) + "</a>" +
+               last + "</leaf>" + repeated("</n>", depth) + "</Node>";
+    };
+    {
+        const auto value = decode<Node>(document(0, "<b>x</b>"));
+        ASSERT_TRUE(value) << w.message();
+        ASSERT_EQ(value->choice, 4);
+        for (const Keyed& item : std::span{value->word.a.elements, value->word.a.count}) {
+            ASSERT_NE(item.a.decoded, nullptr);
+            EXPECT_EQ(*static_cast<const int*>(item.a.decoded), 5);
+        }
+    }
+    const HeapUse heap{w};
+    EXPECT_THAT(refusal<Node>(document(7, "")), HasSubstr("0049E"));
+    EXPECT_LT(heap.most(), 500'000u);
 }
 
 TEST_F(ExerDecodeCall, TypesThatBeginWithThemselvesEndAtTheNestingLimit)

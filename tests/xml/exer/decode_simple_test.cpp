@@ -38,6 +38,7 @@ TEST(ExerDecodeSimple, Integers)
     c.accept("also when negative", number, octets("\xFF\x80", 2), "-128");
     c.accept("several limbs", number, octets("\x01\0\0\0\0\0\0\0\0\0\0\0\0", 13), "79228162514264337593543950336");
     c.refuse<OctetString>("huge and negative", number.magnitude(), "-1", 2, "0076S");
+    c.refuse<OctetString>("huge, and only a sign", modified, "+x", 5, "0155E");
     c.refuse<OctetString>("too huge", number, std::string(9866, '9'), 10, "0144E");
     c.run();
 }

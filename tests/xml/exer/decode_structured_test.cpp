@@ -275,6 +275,15 @@ TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
     const Contained<Text> contained{{}, c.keep(pointingTo("hi"))};
     c.accept("contents as XML", t.containing(t.octetString(), inner), contained, "\n<Inner xmlns='urn:i'>hi</Inner>\n");
     c.accept("contents in BER", t.containing(t.octetString(), inner, VYR_BER), contained, "0C026869");
+    c.accept("contents in an attribute",
+             pair<Contained<Text>, int>(t, t.containing(t.octetString(), inner, VYR_BER).attribute(), number),
+             Pair<Contained<Text>, int>{contained, 1}, "<V a='0C026869'><b>1</b></V>");
+    using Tried = Either<Pair<Contained<Text>, int>, Pair<Contained<Text>, Text>>;
+    const Type ber = t.containing(t.octetString(), inner, VYR_BER);
+    c.accept("contents that are read twice",
+             either<decltype(Tried::x), decltype(Tried::y)>(t, pair<Contained<Text>, int>(t, ber, number).xmlName("i"),
+                                                            pair<Contained<Text>, Text>(t, ber, utf8).xmlName("i")),
+             Tried{.choice = 2, .y = {contained, pointingTo("x")}}, "<i><a>0C026869</a><b>x</b></i>");
     c.refuse<Contained<Text>>("too long for the string", t.containing(t.bitString().size(0, 64).with(VYR_TYPE_TRUNCATE), inner),
                               "<Inner xmlns='urn:i'/>", 16, "length of value = 176");
     c.run(AUTOMATIC_ENCDEC);

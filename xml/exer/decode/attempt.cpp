@@ -4,6 +4,7 @@
 
 #include "coder/decode/budgets.hpp"
 #include "core/base/globals.hpp"
+#include "core/notes/notes.hpp"
 #include "core/table/types.hpp"
 #include "vyr/link.h"
 #include "xml/exer/decode/collected_list.hpp"
@@ -15,8 +16,14 @@ BlockLog& logFor(Decoder& decoder)
 {
     if (BlockLog* const active = BlockLog::active(decoder.world)) return *active;
     if (!decoder.blockLog) decoder.blockLog.emplace(decoder.world);
-    decoder.blockLog->clear();
+    decoder.blockLog->restart(decoder.has(BUFFER_PROVIDED));
     return *decoder.blockLog;
+}
+
+std::span<const KeptEncoding> keptEncodings(const VyrGlobal& world)
+{
+    const WorldNotes* const notes = findNotes(world);
+    return notes ? std::span{notes->keptEncodings} : std::span<const KeptEncoding>{};
 }
 
 } // namespace
@@ -26,11 +33,13 @@ Attempt::Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, Collec
       type_{type},
       place_{place},
       embedded_{embedded},
+      isDryRun_{decoder.has(BUFFER_PROVIDED) && !BlockLog::active(decoder.world)},
       log_{logFor(decoder)},
       bookmark_{decoder.scanner},
       notes_{decoder.world},
       root_{decoder.builder.root},
       blocks_{log_.size()},
+      keptEncodings_{keptEncodings(decoder.world).size()},
       embeddedTexts_{embedded ? embedded->count() : 0},
       elementsRead_{decoder.elementsRead}
 {
@@ -53,11 +62,12 @@ void Attempt::raiseIfFatal(int code) const
     if (code == codeOf(Row::outputBufferTooSmall) && memoryLimit != noMemoryLimit)
         scanner.fail(Row::outputBufferTooSmall, memoryLimit);
     if (scanner.isOverBudget()) scanner.fail(Row::xmlTooComplex);
-    for (const Row row : {Row::memoryFault, Row::fileReadFailed, Row::socketReadFailed, Row::socketReadTimeout})
+    for (const Row row : {Row::memoryFault, Row::fileReadFailed, Row::socketReadFailed, Row::socketReadTimeout, Row::badSocket,
+                          Row::compressionFailed})
         if (code == codeOf(row)) scanner.fail(row);
 }
 
-void Attempt::undo(int code)
+void Attempt::recover(int code)
 {
     // The nested call of a CONTAINING value writes its messages even here.
     VyrGlobal& world = decoder_.world;
@@ -65,15 +75,24 @@ void Attempt::undo(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
+    // A failure takes the time of some hundred octets. Only attempts inside attempts can multiply, so those pay for it.
+    decoder_.scanner.charge(std::uint64_t{64} * decoder_.openAttempts);
+    undo();
+}
+
+void Attempt::undo()
+{
+    VyrGlobal& world = decoder_.world;
+    for (const KeptEncoding& kept : keptEncodings(world).subspan(keptEncodings_)) {
+        if (kept.data) memory::freeHandle(world, kept.data);
+        notesOf(world).containedOctets -= kept.heldOctets;
+    }
     notes_.forget();
     if (embedded_) embedded_->shorten(embeddedTexts_);
     std::memset(place_, 0, placeSize(type_.entry()));
     log_.freeTo(world, blocks_);
     decoder_.builder.root = root_;
     decoder_.elementsRead = elementsRead_;
-
-    // A failure takes the time of some hundred octets. Only attempts inside attempts can multiply, so those pay for it.
-    decoder_.scanner.charge(std::uint64_t{64} * decoder_.openAttempts);
     bookmark_.rewind();
 }
 

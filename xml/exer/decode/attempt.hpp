@@ -4,8 +4,11 @@
 //         if (Attempt{decoder, type, place, embedded}.succeeds([&] { read(candidate); })) return;
 //
 // An attempt that fails leaves nothing behind: no message, no block, no note of a component relation, no embedded text; the
-// place is zeroed and the scanner stands where it stood. One that succeeds has built its part of the value for good. Only in a
-// caller's area or a memory handle, where single blocks are never given back, the room of a failed attempt stays taken.
+// place is zeroed and the scanner stands where it stood. One that succeeds has built its part of the value for good.
+//
+// A caller's area takes no block back, and must hold any value that fits. So there the outermost attempt is a dry run in
+// working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
+// the blocks of failed attempts until it is cleaned.
 //
 // What is read again counts against the scanner's budget, which ends documents that are made to be tried in 2^n ways.
 #pragma once
@@ -33,11 +36,19 @@ public:
             const Silence silence{*this};
             code = attempt(work);
         }
-        if (code != 0) undo(code);
-        return code == 0;
+        if (code != 0) {
+            recover(code);
+            return false;
+        }
+        if (isDryRun_ && log_.size() != blocks_) {
+            undo();
+            work();
+        }
+        return true;
     }
 
 private:
+    // While the work runs, failures make no message and the value's blocks are logged.
     class Silence
     {
     public:
@@ -50,18 +61,21 @@ private:
         const Restore<std::uint32_t> openAttempts_;
     };
 
-    void undo(int code);
+    void recover(int code);
+    void undo();
     void raiseIfFatal(int code) const;
 
     Decoder& decoder_;
     const Type& type_;
     std::uint8_t* const place_;
     CollectedList* const embedded_;
+    const bool isDryRun_;
     BlockLog& log_;
     xml::Bookmark bookmark_;
     const NotesSince notes_;
     void* const root_;
     const std::size_t blocks_;
+    const std::size_t keptEncodings_;
     const std::uint64_t embeddedTexts_;
     const std::uint64_t elementsRead_;
 };

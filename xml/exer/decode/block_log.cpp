@@ -1,6 +1,10 @@
 #include "xml/exer/decode/block_log.hpp"
 
+#include <algorithm>
+
+#include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
+#include "vyr/world_block.h"
 
 namespace vyr::dex {
 
@@ -15,12 +19,27 @@ BlockLog* BlockLog::active(const VyrGlobal& world)
                                                   : nullptr;
 }
 
+void BlockLog::restart(bool inCallMemory)
+{
+    blocks_.clear();
+    octets_ = 0;
+    inCallMemory_ = inCallMemory;
+}
+
 void* BlockLog::allocate(VyrGlobal* world, std::size_t size, int root)
 {
     BlockLog& log = *active(*world);
-    log.blocks_.reserve(sizeof(void*));
-    void* const block = log.manager_->allocDecoded(world, size, root);
-    store<void*>(log.blocks_.extend(sizeof(void*)), block);
+
+    // The manager does not count working memory against the value's limit. A wrong candidate may need more than the right one.
+    constexpr std::uint64_t slack = 64 * 1024;
+    const std::uint32_t limit = world->block->budgets.memoryLimit;
+    if (log.inCallMemory_ && log.octets_ + size > limit + slack) raise(*world, Row::outputBufferTooSmall, limit);
+
+    log.blocks_.reserve(sizeof(Entry));
+    void* const block = log.inCallMemory_ ? log.manager_->allocHandle(world, std::max<std::size_t>(size, 1))
+                                          : log.manager_->allocDecoded(world, size, root);
+    store<Entry>(log.blocks_.extend(sizeof(Entry)), {block, size});
+    log.octets_ += size;
     return block;
 }
 
@@ -28,8 +47,10 @@ void* BlockLog::allocate(VyrGlobal* world, std::size_t size, int root)
 void BlockLog::freeTo(VyrGlobal& world, std::size_t size)
 {
     while (blocks_.size() > size) {
-        blocks_.shorten(blocks_.size() - sizeof(void*));
-        memory::freeHandle(world, load<void*>(blocks_.data() + blocks_.size()));
+        blocks_.shorten(blocks_.size() - sizeof(Entry));
+        const auto entry = load<Entry>(blocks_.data() + blocks_.size());
+        octets_ -= entry.size;
+        memory::freeHandle(world, entry.block);
     }
 }
 

@@ -3,7 +3,7 @@
 //     const Restore manager{world.memMgr, log.table()};
 //     const std::size_t before = log.size();
 //     ...
-//     log.freeTo(before);
+//     log.freeTo(world, before);
 //
 // It stands between the world and its memory manager. So it also sees what the copier allocates, and the decoders of other
 // rules that a CONTAINING value calls.
@@ -28,14 +28,24 @@ public:
 
     std::size_t size() const { return blocks_.size(); }
     void freeTo(VyrGlobal& world, std::size_t size);
-    void clear() { blocks_.clear(); }
+
+    // For an outermost attempt. inCallMemory: the blocks are working memory, not the value's.
+    void restart(bool inCallMemory);
 
 private:
+    struct Entry
+    {
+        void* block;
+        std::size_t size;
+    };
+
     static void* allocate(VyrGlobal* world, std::size_t size, int root);
 
     VyrMemMgrTable table_; // first, so that its address is the log's
     const VyrMemMgrTable* manager_;
     Scratch blocks_;
+    std::uint64_t octets_ = 0;
+    bool inCallMemory_ = false;
 };
 
 } // namespace vyr::dex

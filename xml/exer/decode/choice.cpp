@@ -45,7 +45,7 @@ std::size_t findTypeName(const Type& choice, const xml::Name& name)
     return none;
 }
 
-// Whether the text of a value may begin with a character. A failed attempt costs far more than this look.
+// Whether the text of a value may begin with a character. A failed attempt costs an exception; this test avoids most.
 bool mayBeginWith(const Type& type, std::uint32_t character)
 {
     const auto isAmong = [character](std::string_view set) {

@@ -201,13 +201,14 @@ void readHugeInteger(ValueFrame& frame)
     Decoder& decoder = frame.decoder;
     xml::Scanner& scanner = decoder.scanner;
     scanner.skipSpace();
+    const bool hasSign = scanner.is('+') || scanner.is('-');
     Spelling spelling{.isNegative = takeSign(frame)};
     HugeFromDigits number;
     for (; isDecimalDigit(scanner.character()); scanner.nextAscii()) {
         spelling.add(scanner.character());
         number.add(decoder.world, static_cast<char>(scanner.character()));
     }
-    if (!spelling.hasDigits && !spelling.isNegative) decoder.requireEndOfValue();
+    if (!spelling.hasDigits && !hasSign) decoder.requireEndOfValue();
     spelling.check(frame);
     if (spelling.isNegative && !isSigned(frame.type.entry())) scanner.fail(Row::negativeUnsigned);
     placeString(decoder.builder, *frame.type.plan, frame.place, number.octets(decoder.world, spelling.isNegative));

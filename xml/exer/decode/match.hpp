@@ -1,4 +1,4 @@
-// Whose element is it: the names that a component, an alternative or an item of a list may begin with.
+// Matching child elements: the names that a component, an alternative or an item of a list may begin with.
 #pragma once
 
 #include <cstddef>

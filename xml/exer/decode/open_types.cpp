@@ -92,25 +92,26 @@ void readOpenType(ValueFrame& frame, bool isBase64)
     Decoder& decoder = frame.decoder;
     xml::Scanner& scanner = decoder.scanner;
     const VyrTypeEntry& type = frame.type.entry();
-    const bool isFree = type.kind == VYR_KIND_OPEN_TYPE;
+    const bool isOpenType = type.kind == VYR_KIND_OPEN_TYPE;
     const auto kept = [&] {
         const Octets encoding = readEncoding(frame, isBase64, decoder.text);
-        const std::uint32_t refusing = STRICT_ENCODING_DECODING_RULES | (isFree ? AUTOMATIC_ENCDEC : 0);
-        if (encoding.empty() && decoder.world.decFlags & refusing) scanner.fail(isFree ? Row::emptyOpenType : Row::emptyAny);
+        const std::uint32_t refusing = STRICT_ENCODING_DECODING_RULES | (isOpenType ? AUTOMATIC_ENCDEC : 0);
+        if (encoding.empty() && decoder.world.decFlags & refusing)
+            scanner.fail(isOpenType ? Row::emptyOpenType : Row::emptyAny);
         return encoding;
     };
     if (frame.type.plan->family != Family::openType) return placeString(decoder.builder, *frame.type.plan, frame.place, kept());
 
     const OpenTypeTarget target{decoder.builder, type, frame.place};
-    if (const int pdu = isFree && (isBase64 || scanner.isTag()) ? target.findContents() : 0) {
+    if (const int pdu = isOpenType && (isBase64 || scanner.isTag()) ? target.findContents() : 0) {
         const bool isElement = scanner.isTag();
         target.setDecoded(isElement ? readNestedPdu(decoder, pdu) : readBase64Pdu(frame, pdu));
         target.setPdu(pdu);
         if (isElement) scanner.next();
         return;
     }
-    if (!isFree) target.setPdu(type.index);
-    if (!isFree && decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
+    if (!isOpenType) target.setPdu(type.index);
+    if (!isOpenType && decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
     const Octets encoding = kept();
     target.setEncoding(decoder.builder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));
 }

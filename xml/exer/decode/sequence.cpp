@@ -35,7 +35,7 @@ private:
             if (next_ == components_.size() || !isAtChild()) return;
             std::size_t index = find(scanner_.tag().name);
             if (index == none) [[unlikely]] {
-                if (!passStranger()) return;
+                if (!passUnmatched()) return;
                 continue;
             }
             if (positions_ && positions_[next_].flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
@@ -82,10 +82,10 @@ private:
     }
 
     // An element of no component. False: it ends the components, and may be the enclosing value's.
-    [[gnu::noinline]] bool passStranger()
+    [[gnu::noinline]] bool passUnmatched()
     {
         if (skipsUnknown()) {
-            if (!type_.plan->isExtensible && !type_.hasElement && lacksNothing()) return false;
+            if (!type_.plan->isExtensible && !type_.hasElement && hasAllMandatory()) return false;
             skipChild();
             return true;
         }
@@ -95,7 +95,7 @@ private:
         for (; next_ < insertionPoint_; ++next_) {
             if (!isMissing(next_)) continue;
             if (!components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY)) refuseChild();
-            readFromNothing(next_);
+            readFromEmptyContent(next_);
         }
         passUnknown();
         if (type_.holder) next_ = type_.holder->plan->number - 1;

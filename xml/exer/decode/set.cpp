@@ -30,7 +30,7 @@ private:
         while (remaining != 0 && isAtChild()) {
             std::size_t index = find(scanner_.tag().name);
             if (index == none) [[unlikely]] {
-                if (!passStranger()) return;
+                if (!passUnmatched()) return;
                 continue;
             }
             if (isSeen(index)) [[unlikely]] {
@@ -85,13 +85,13 @@ private:
     }
 
     // An element of no component. False: it is the enclosing value's.
-    [[gnu::noinline]] bool passStranger()
+    [[gnu::noinline]] bool passUnmatched()
     {
         if (type_.plan->isExtensible) {
             passUnknown();
             return true;
         }
-        if (!type_.hasElement && (!skipsUnknown() || lacksNothing())) return false;
+        if (!type_.hasElement && (!skipsUnknown() || hasAllMandatory())) return false;
         if (frame_.has(isGuessed) && !skipsUnknown()) return false;
         if (!skipsUnknown()) refuseChild();
         skipChild();

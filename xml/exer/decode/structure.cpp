@@ -159,7 +159,7 @@ void Structure::refuse(Row row, std::size_t index)
     scanner_.fail(row, component.number);
 }
 
-// ---- What did not come ----
+// ---- Absent components ----
 
 bool Structure::isMissing(std::size_t index) const
 {
@@ -167,14 +167,14 @@ bool Structure::isMissing(std::size_t index) const
     return !isSeen(index) && !component.isOptional && !component.isRemoved && !component.holdsUnknown;
 }
 
-bool Structure::lacksNothing() const
+bool Structure::hasAllMandatory() const
 {
     for (std::size_t index = 0; index < components_.size(); ++index)
         if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
     return true;
 }
 
-void Structure::readFromNothing(std::size_t index)
+void Structure::readFromEmptyContent(std::size_t index)
 {
     const Component& component = enter(index);
     const EmptyContent nothing{scanner_};
@@ -185,7 +185,7 @@ void Structure::readFromNothing(std::size_t index)
 void Structure::require(std::size_t index, Row row)
 {
     if (components_[index].type->hasElement) refuse(row, index);
-    readFromNothing(index);
+    readFromEmptyContent(index);
 }
 
 // A sender that knows an extension addition knows those before it, and the others of its group.
@@ -205,13 +205,15 @@ void Structure::requireComponents()
     }
     if (!lacksAddition || known == 0) return;
 
-    const auto marksOf = [&](std::size_t index) {
+    const auto extensionFlags = [&](std::size_t index) {
         return components_[index].plan->field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
     };
-    while (known < components_.size() && marksOf(known) & VYR_FIELD_GROUP && marksOf(known) == marksOf(known - 1)) ++known;
+    while (known < components_.size() && extensionFlags(known) & VYR_FIELD_GROUP &&
+           extensionFlags(known) == extensionFlags(known - 1))
+        ++known;
     for (std::size_t index = 0; index < known; ++index)
         if (isMissing(index))
-            require(index, marksOf(index) & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
+            require(index, extensionFlags(index) & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
 }
 
 void Structure::completeList(CollectedList& list)

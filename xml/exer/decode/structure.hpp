@@ -47,14 +47,14 @@ protected:
     void skipChild();
     void skipChildren();
 
-    void readFromNothing(std::size_t index);
+    void readFromEmptyContent(std::size_t index);
     [[noreturn, gnu::cold]] void refuseChild();
     [[noreturn, gnu::cold]] void refuse(Row row, std::size_t index);
 
     bool isSeen(std::size_t index) const { return seen_[index] != 0; }
     bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
     bool isMissing(std::size_t index) const;
-    bool lacksNothing() const;
+    bool hasAllMandatory() const;
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // Whether all that stands up to the end tag is this value's.

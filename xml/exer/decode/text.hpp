@@ -88,7 +88,7 @@ private:
 // read.
 xml::Text readToken(ValueFrame& frame, bool isWord);
 
-// The pending ASCII characters up to white space, and no more than so many. Good as long.
+// The pending ASCII characters up to white space, at most the given number. Good until the next text is read.
 std::string_view readAsciiWord(Decoder& decoder, std::size_t most);
 
 // Octets as hexadecimal digits and as BASE64 (X.693 21). Both demand that white space or markup follows.
