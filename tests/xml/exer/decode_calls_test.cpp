@@ -306,6 +306,8 @@ TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
                  t.field("leaf", pair<Counted<Keyed>, int>(t, items, number), &Node::leaf),
                  t.field("word", pair<Counted<Keyed>, Text>(t, items, utf8).xmlName("leaf"), &Node::word)});
     World& w = start(node);
+    static constexpr std::uint16_t closed[1] = {};
+    vyrInitObjectSetInfo(&w, closed);
     vyrSetDecodingFlags(&w, AUTOMATIC_ENCDEC);
     const auto document = [](std::size_t depth, const std::string& last) {
         return "<Node>" + repeated("<n>", depth) + "<leaf><a>" + repeated("<K><a><N>5</N></a><b>7</b></K>", 100) + "</a>" +

@@ -138,10 +138,7 @@ std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute
     const xml::Name& name = attribute.name;
     requireProperName(decoder.scanner, name);
     XmlText text{decoder};
-    if (name.namespaceName) {
-        text.add(name.namespaceName, " ");
-        decoder.scanner.charge(text.size()); // a short prefix may stand for a long name
-    }
+    if (name.namespaceName) text.add(name.namespaceName, " ");
     text.add(name.local(), "=");
     text.addValue(attribute);
     return text.view();
