@@ -37,6 +37,14 @@ bool hasUnknownEnumerator(const Excuses& in, std::string_view message)
            });
 }
 
+// Under NOCONSTRAIN the PER decoder lets lists and arrays with a block of their own exceed their bound. The constraint check
+// misses that where the size is extensible, or the table lacks VYR_TABLE_CONSTRAINTS.
+bool exceedsPerBound(const Excuses& in, std::string_view message)
+{
+    const bool isPer = in.rules.number == VYR_PER_ALIGNED || in.rules.number == VYR_PER_UNALIGNED;
+    return isPer && in.trial.has(unconstrained) && message.starts_with("E0063");
+}
+
 // The text of a REAL that filled its array may be longer in the form that encoders give it: 1343893580 is 134389358.E1.
 bool isRealTooLong(std::string_view message) { return message.starts_with("D0063") && holds(message, "(type: REAL)"); }
 
@@ -47,7 +55,7 @@ bool Excuses::forEncoder(std::string_view message) const
 {
     const bool lacksAlternative = answer.value.hasSkippedAlternative && message.starts_with("E0009");
     return !answer.isValid || lacksAlternative || hasUnknownEnumerator(*this, message) || hasUnknownKey(*this, message) ||
-           isByDesign(*this, message);
+           exceedsPerBound(*this, message) || isByDesign(*this, message);
 }
 
 // An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.

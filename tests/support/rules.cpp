@@ -62,8 +62,6 @@ const std::vector<Rules>& rows()
         {"an empty ANY is decoded unless the decoder is strict", "E0089"},
         {"so is an empty open type", "E0090"},
         {"only the encoder refuses surrogates, U+FFFE and U+FFFF in a wide UTF8String", "E0119"},
-        {"NOCONSTRAIN lets only the decoder exceed the bound of an array in a block of its own", "E0063",
-         [](const VyrTypeEntry& type) { return type.flags & VYR_TYPE_POINTER && formOf(type) == vyr::Form::varying; }},
     };
 
     static const std::vector<Rules::Difference> ofOer = {
