@@ -28,7 +28,8 @@ static const struct
     const char *name;
     uint32_t rules;
 } encodingRules[] = {
-    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED}, {"UPER", VYR_PER_UNALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER}, {"CXER", VYR_CXER},
+    {"BER", VYR_BER}, {"DER", VYR_DER}, {"CER", VYR_CER}, {"PER", VYR_PER_ALIGNED},
+    {"UPER", VYR_PER_UNALIGNED}, {"OER", VYR_OER}, {"XER", VYR_XER}, {"CXER", VYR_CXER},
 };
 
 static void printOctets(const VyrBuf *encoding)

@@ -128,8 +128,10 @@ static const VyrRoutine oerEncoders[KIND_COUNT] = {ROUTINE(_vyr_eo_seq), ROUTINE
                                                    ROUTINE(_vyr_eo_int), ROUTINE(_vyr_eo_nlltrm_char)};
 static const VyrRoutine oerDecoders[KIND_COUNT] = {ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_seq), ROUTINE(_vyr_do_unbnd_seqof),
                                                    ROUTINE(_vyr_do_int), ROUTINE(_vyr_do_nlltrm_char)};
-static const VyrRoutine xerEncoders[KIND_COUNT] = {ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_unbnd_seqof), ROUTINE(_vyr_ex_int), ROUTINE(_vyr_ex_nlltrm_char)};
-static const VyrRoutine xerDecoders[KIND_COUNT] = {ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_unbnd_seqof), ROUTINE(_vyr_dx_int), ROUTINE(_vyr_dx_nlltrm_char)};
+static const VyrRoutine xerEncoders[KIND_COUNT] = {ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_seq), ROUTINE(_vyr_ex_unbnd_seqof),
+                                                   ROUTINE(_vyr_ex_int), ROUTINE(_vyr_ex_nlltrm_char)};
+static const VyrRoutine xerDecoders[KIND_COUNT] = {ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_seq), ROUTINE(_vyr_dx_unbnd_seqof),
+                                                   ROUTINE(_vyr_dx_int), ROUTINE(_vyr_dx_nlltrm_char)};
 
 /* vyrinit calls this. Each vyrLink... function brings in what a specification needs: its encoding rules, its checks. */
 static void linkNeeded(VyrGlobal *world)

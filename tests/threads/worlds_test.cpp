@@ -27,13 +27,17 @@ void describeReading(TableBuilder& t)
         "Reading", {t.field("number", t.integer().range(0, 100), &Reading::number), t.field("value", value, &Reading::value)}));
 }
 
-void linkXerDecoder(VyrGlobal* world) { vyrLinkDXer(world, 0, nullptr, nullptr); }
-void linkExerEncoder(VyrGlobal* world) { vyrLink_EExer(world, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr); }
+void linkWithoutRoutines(VyrGlobal* world)
+{
+    for (const auto link : {vyrLinkEOer, vyrLinkDOer, vyrLinkEXer, vyrLinkDXer}) link(world, 0, nullptr, nullptr);
+    for (const auto link : {vyrLink_EExer, vyrLink_DExer}) link(world, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
+}
 
 // Every link function that fills a library-wide slot belongs here.
-const std::vector<LinkFunction> allLinks = {vyrLinkPer,        vyrLinkPerReal, vyrLinkBer,
-                                            vyrLinkDer,        vyrLinkBerReal, vyrLinkUserConstraint,
-                                            vyrLinkConstraint, linkXerDecoder, linkExerEncoder};
+const std::vector<LinkFunction> allLinks = {vyrLinkPer,        vyrLinkPerReal,     vyrLinkBer,
+                                            vyrLinkDer,        vyrLinkBerReal,     vyrLinkOerReal,
+                                            vyrLinkXerReal,    vyrLink_ExerReal,   vyrLinkUserConstraint,
+                                            vyrLinkConstraint, linkWithoutRoutines};
 
 void sideBySide(const std::function<void(int thread)>& work)
 {
