@@ -98,6 +98,9 @@ const std::vector<Rules>& rows()
         {"the decoder does not check the names and characters inside an element that it keeps", "E0256"},
         {"nor those of a kept attribute; a kept extension that is no element is taken for one", "E0247"},
         {"nor whether a kept attribute is repeated", "E0218"},
+        {"only the encoder refuses U+FFFE, U+FFFF, and control characters in the elements of mixed content", "E0175"},
+        {"BASE64 skips foreign characters (RFC 2045 6.8), so an item of a LIST may come out empty", "E0237",
+         [](const VyrTypeEntry& type) { return kindInfo(type).family == Family::octetString; }},
         {"a deferred value that is ill-formed goes out as hexadecimal digits, without an element", "D0214", isDeferred},
     };
 
