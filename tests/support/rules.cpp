@@ -85,6 +85,7 @@ const std::vector<Rules>& rows()
         {"so is an empty open type", "E0090"},
         {"kept additions and deferred values are checked more closely when they are written", "E0037", holdsEncoding},
         {"an encoding that is no well-formed element needs hexadecimal digits", "OpenTypes in HEX", holdsEncoding},
+        {"which CXER does not allow for a contained value", "for contained type should have been used"},
         {"decoders may leave the text of a time unchecked, and the encoder rewrites it", "E0012"},
         {"under CXER times must be in UTC (X.693 9.10, 9.11)", "E0013"},
         {"only the encoder refuses surrogates and code points that XML lacks", "E0175"},
