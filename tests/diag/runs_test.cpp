@@ -337,7 +337,8 @@ protected:
     static int codeOfRoundTrip(World& world, const Rules& rules, const KindSample& sample)
     {
         vyrSetEncodingRules(&world, rules.number);
-        vyrSetEncodingFlags(&world, rules.flags | AUTOMATIC_ENCDEC);
+        // No step checks stored XML, so under E-XER an encoding that is no XML goes out as it is, and does not come back.
+        vyrSetEncodingFlags(&world, (rules.flags & ~std::uint32_t{VYR_CHECK_STORED_XML}) | AUTOMATIC_ENCDEC);
         vyrSetDecodingFlags(&world, AUTOMATIC_ENCDEC);
         VyrBuf encoding{};
         void* decoded = nullptr;
