@@ -2,9 +2,7 @@
 set(CMAKE_SYSTEM_NAME Linux)
 set(CMAKE_SYSTEM_PROCESSOR i686)
 set(CMAKE_C_FLAGS_INIT "-m32 -msse2 -mfpmath=sse")
-# In 32 bits GCC warns of copyShort's branch for long runs where the array is short and the branch is never taken.
-# The builds for 64 bits keep the warning.
-set(CMAKE_CXX_FLAGS_INIT "${CMAKE_C_FLAGS_INIT} -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread")
+set(CMAKE_CXX_FLAGS_INIT "${CMAKE_C_FLAGS_INIT}")
 set(VYR_WINDOW OFF CACHE BOOL "The machine's FLTK is for 64 bits")
 
 execute_process(COMMAND /lib/ld-linux.so.2 --version OUTPUT_QUIET ERROR_QUIET RESULT_VARIABLE result)

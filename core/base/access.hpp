@@ -34,7 +34,13 @@ constexpr Word fromBigEndian(Word word)
     return sizeof word == 8 ? __builtin_bswap64(word) : __builtin_bswap32(static_cast<std::uint32_t>(word));
 }
 
-// memcpy for what is mostly short: the call would take longer than the copy.
+// memcpy for what is mostly short: the call would take longer than the copy. Given a small array, GCC warns of the branches
+// for the sizes that never come.
+#pragma GCC diagnostic push
+#ifndef __clang__
+#pragma GCC diagnostic ignored "-Warray-bounds"
+#pragma GCC diagnostic ignored "-Wstringop-overread"
+#endif
 inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t size)
 {
     const auto copyEnds = [=]<class End>(End) {
@@ -56,6 +62,7 @@ inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t si
     else if (size == 1)
         *to = *from;
 }
+#pragma GCC diagnostic pop
 
 // memset to 0, likewise.
 inline void clearShort(std::uint8_t* at, std::size_t size)
