@@ -41,7 +41,7 @@ void* readNestedPdu(Decoder& decoder, int pdu)
     return readNested(decoder, pdu, [&](const VyrTypeEntry& type) { return decoder.readPdu(pdu, type); });
 }
 
-void* readUndeferred(ValueFrame& frame, int pdu)
+[[gnu::noinline]] void* readUndeferred(ValueFrame& frame, int pdu)
 {
     Decoder& decoder = frame.decoder;
     return readNested(decoder, pdu, [&](const VyrTypeEntry& entry) {
@@ -65,7 +65,8 @@ Octets keepElement(Decoder& decoder)
 
 // ---- Open types and ANY ----
 
-Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
+// Out of line, like the other rare ways: their locals would lie on the stack at each level of nested open types.
+[[gnu::noinline]] Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
 {
     if (frame.has(atStartTag)) return asOctets(elementText(frame.decoder, *frame.tag));
     if (frame.decoder.scanner.isStartTag()) return keepElement(frame.decoder);
@@ -75,7 +76,7 @@ Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
     return octets.octets();
 }
 
-void* readBase64Pdu(ValueFrame& frame, int pdu)
+[[gnu::noinline]] void* readBase64Pdu(ValueFrame& frame, int pdu)
 {
     xml::Scanner& scanner = frame.decoder.scanner;
     const InputPosition position = scanner.lastPosition();
