@@ -64,6 +64,8 @@ void CoderCases::run(std::uint32_t encodingFlags, std::uint32_t decodingFlags, c
                 EXPECT_EQ(code, one.code) << world.message();
                 EXPECT_THAT(world.message(), testing::HasSubstr(one.message));
                 EXPECT_TRUE(!value && !output.value && output.length == 0) << "the call left a result";
+                if (value) vyrFreePDU(&world, one.pdu, value);
+                if (output.value) vyrFreeBuf(&world, output.value);
             }
         });
         for (const Case& one : cases_)
