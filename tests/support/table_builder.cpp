@@ -1,6 +1,7 @@
 #include "tests/support/table_builder.hpp"
 
 #include <algorithm>
+#include <mutex>
 #include <set>
 
 #include "core/world/settings.hpp"
@@ -295,7 +296,12 @@ void TableBuilder::startUp(VyrGlobal* world)
                                bits(block.exerEncode || block.exerDecode, RulesBit::exer) |
                                bits(block.oerEncode || block.oerDecode, RulesBit::oer);
     if (more == 0) return;
-    start.rules = *block.linkedRulesPtr | more;
+    {
+        // Worlds on other threads may be reading the word already.
+        static std::mutex writing;
+        const std::scoped_lock lock{writing};
+        if (const std::uint32_t rules = *block.linkedRulesPtr | more; start.rules != rules) start.rules = rules;
+    }
     vyrPrivateSetMoreFlags(world, static_cast<int>(RulesBit::oer), &start.rules);
 }
 
