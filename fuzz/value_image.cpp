@@ -105,7 +105,7 @@ private:
         if (parts.encoding) octets(value.mapped(parts.encoding, parts.length), parts.length);
         if (parts.encoding) noteHexDigits(value.mapped(parts.encoding, parts.length), parts.length);
         pdu(parts.pdu, parts.decoded);
-        hasEncodings |= parts.encoding != nullptr;
+        hasEncodings |= parts.encoding || !parts.decoded; // an empty one has neither
         hasBothForms |= parts.encoding && parts.decoded;
     }
 
