@@ -8,6 +8,7 @@
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "values/real/special.hpp"
 
 namespace vyr::fuzz {
 namespace {
@@ -48,6 +49,7 @@ private:
             case Family::any:
                 for (const Piece piece : Pieces{value}) noteHexDigits(piece.data, piece.units);
                 return;
+            case Family::real: return noteSpecialNumber(value);
             case Family::structure: return components(value);
             case Family::choice: return alternative(value);
             case Family::setOf:
@@ -115,6 +117,13 @@ private:
         add(valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset));
         hasEncodings |= !parts.decoded || !value.load<const void*>(parts.decoded->offset);
         if (parts.decoded) pdu(parts.pdu, value.load<const void*>(parts.decoded->offset));
+    }
+
+    void noteSpecialNumber(const Value& value)
+    {
+        const RealValue real = realValue(value);
+        const bool isMixedNumber = value.type.kind == VYR_KIND_REAL_MIXED && real.selector == 0;
+        hasSpecialAsNumber |= isMixedNumber && specialOf(real.number, real.width) != VYR_REAL_ORDINARY;
     }
 
     void notePaddedArcs(const Piece& contents)
