@@ -20,6 +20,7 @@ struct ValueImage
     bool hasHexAsEncoding = false;       // the octets of a stored encoding are all hexadecimal digits
     bool hasEmptyDefaultList = false;    // a linked list with a DEFAULT and no bit for its presence is empty
     bool hasSpecialAsNumber = false;     // a mixed REAL holds a number that is sent as a special value, after an underflow
+    bool hasZeroOffset = false;          // a UTCTime structure is at +0000, and not marked as UTC
 
     // The rest follows from the text. Under E-XER each world has its own copy of the types.
     bool operator==(const ValueImage& other) const { return text == other.text; }
