@@ -110,7 +110,7 @@ bool isBefore(const VyrTimePoint& start, const VyrTimePoint& end)
 
 // A reason is worth writing only where the failure breaks the constraint.
 template <class... Parts>
-bool TimeReader::fail(const Parts&... parts)
+[[gnu::cold, gnu::noinline]] bool TimeReader::fail(const Parts&... parts)
 {
     if (!check_.breaks(false)) return false;
     TextOut reason = check_.newText();
