@@ -16,8 +16,6 @@ namespace {
 using test::Rules;
 using Octets = std::vector<std::uint8_t>;
 
-constexpr int pdu = 1;
-
 std::uint32_t decodingFlags(const Trial& trial)
 {
     constexpr std::pair<Option, std::uint32_t> flags[] = {
@@ -37,15 +35,6 @@ std::uint32_t decodingFlags(const Trial& trial)
     return all;
 }
 
-// The BER decoder serves DER and CER too, so what it accepts is encoded by all of them.
-std::vector<const Rules*> relativesOf(const Rules& rules)
-{
-    if (rules.number != VYR_BER) return {&rules};
-    std::vector<const Rules*> all = test::allRules();
-    std::erase_if(all, [](const Rules* other) { return !other->has(Rules::hasTags); });
-    return all;
-}
-
 void printOctets(const Octets& octets)
 {
     for (const std::uint8_t octet : octets) std::fprintf(stderr, "%02X ", octet);
@@ -53,6 +42,14 @@ void printOctets(const Octets& octets)
 }
 
 } // namespace
+
+std::vector<const Rules*> relativesOf(const Rules& rules)
+{
+    if (rules.number != VYR_BER) return {&rules};
+    std::vector<const Rules*> all = test::allRules();
+    std::erase_if(all, [](const Rules* other) { return !other->has(Rules::hasTags); });
+    return all;
+}
 
 void Answer::print() const
 {

@@ -15,6 +15,8 @@
 
 namespace vyr::fuzz {
 
+constexpr int pdu = 1; // of every random table
+
 struct Answer
 {
     int code = 0;
@@ -32,6 +34,9 @@ struct Answer
     void print() const;
 };
 
+// The BER decoder serves DER and CER too, so what it accepts is encoded by all of them.
+std::vector<const test::Rules*> relativesOf(const test::Rules& rules);
+
 class Decoding
 {
 public:
@@ -42,6 +47,8 @@ public:
 
     // Decodes, into the area if there is one. The value stays until answer() has looked at it.
     void decode(std::span<const std::uint8_t> encoding, std::uint32_t moreFlags = 0, std::span<std::uint8_t> area = {});
+
+    void* value() const { return answer_.code == 0 ? value_ : nullptr; }
 
     // Aborts when the value does not come back from its own encodings.
     Answer answer();

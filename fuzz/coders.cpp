@@ -5,11 +5,10 @@
 // input consists of. It is tried under each of the rules that VYR_FUZZ_RULES names ("PER,UPER"), else under all.
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <optional>
-#include <string>
+#include <string_view>
 
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
@@ -95,13 +94,7 @@ void mutate(Octets& octets, const Rules& rules, Random random)
     return rules.has(Rules::hasTags) ? damage(octets, random) : mutatePacked(octets, random);
 }
 
-// How far the inputs get. A run in which few are accepted has shown little.
-struct Tally
-{
-    long tried = 0, accepted = 0;
-};
-
-void check(const Rules& rules, Trial trial, Tally& tally)
+void check(const Rules& rules, Trial trial, Campaign& campaign)
 {
     const Table& table = tableOf(trial.seed, rules);
     std::optional<Octets> encoding;
@@ -111,8 +104,7 @@ void check(const Rules& rules, Trial trial, Tally& tally)
         mutate(*encoding, rules, Random{trial.mutationSeed});
         trial.encoding = *encoding;
     }
-    ++tally.tried;
-    tally.accepted += checkEncoding(*table, rules, trial, table.hasObjectHandles());
+    campaign.count(rules, checkEncoding(*table, rules, trial, table.hasObjectHandles()));
 }
 
 bool isBerOfValue(const Table& table, const Octets& input)
@@ -123,27 +115,6 @@ bool isBerOfValue(const Table& table, const Octets& input)
     decoding.decode(trial.encoding);
     return decoding.discard().code == 0;
 }
-
-// ---- Once for all inputs ----
-
-struct Process
-{
-    Process()
-    {
-        abortOnTestFailures();
-        if (vyrinit(&world, &*table) != 0) std::abort();
-    }
-    ~Process()
-    {
-        vyrterm(&world);
-        for (const auto& [name, tally] : tallies)
-            std::printf("%s: %ld encodings, %ld accepted\n", name.c_str(), tally.tried, tally.accepted);
-    }
-
-    std::map<std::string, Tally> tallies;
-    const Table table{0, test::rulesNamed("BER")};
-    VyrGlobal world; // keeps the default memory manager loaded: fuzzing engines hold on to the counters in it
-};
 
 } // namespace
 
@@ -178,8 +149,9 @@ std::vector<std::uint8_t> randomInput(Random& random)
 int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     using namespace vyr::fuzz;
-    static Process process;
+    static const Table anyTable{0, vyr::test::rulesNamed("BER")};
+    static Campaign campaign{*anyTable};
     if (size < Trial::headerSize) return 0;
-    for (const auto* const rules : chosenRules()) check(*rules, Trial{{data, size}}, process.tallies[rules->name]);
+    for (const auto* const rules : chosenRules()) check(*rules, Trial{{data, size}}, campaign);
     return 0;
 }

@@ -60,24 +60,6 @@ Answer answerTo(const Table& table, Trial trial)
     return decoding.answer();
 }
 
-struct Process
-{
-    Process()
-    {
-        abortOnTestFailures();
-        if (vyrinit(&world, &*table) != 0) std::abort();
-    }
-    ~Process()
-    {
-        vyrterm(&world);
-        std::printf("%ld documents, %ld accepted\n", tried, accepted);
-    }
-
-    long tried = 0, accepted = 0;
-    const Table table{0};
-    VyrGlobal world; // keeps the default memory manager loaded: fuzzing engines hold on to the counters in it
-};
-
 } // namespace
 
 std::vector<std::uint8_t> randomInput(Random& random)
@@ -118,7 +100,8 @@ std::vector<std::uint8_t> randomInput(Random& random)
 int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     using namespace vyr::fuzz;
-    static Process process;
+    static const Table anyTable{0};
+    static Campaign campaign{*anyTable};
     if (size < Trial::headerSize) return 0;
     Trial trial{{data, size}};
     const Table& table = tableOf(trial.seed);
@@ -131,7 +114,6 @@ int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
         if (Random random{trial.mutationSeed}; !written.empty() && random.chance(85)) mutateXml(written, random);
         trial.encoding = written;
     }
-    ++process.tried;
-    process.accepted += checkEncoding(*table, table.rules, trial);
+    campaign.count(table.rules, checkEncoding(*table, table.rules, trial));
     return 0;
 }

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cctype>
+#include <span>
 
 #include "core/base/undo.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "core/table/kind_blocks.hpp"
 #include "values/real/special.hpp"
 #include "vyr/values.h"
 
@@ -84,13 +86,24 @@ private:
             const bool hasUnmarkedDefault =
                 field.flags & VYR_FIELD_DEFAULT && field.flags & VYR_FIELD_OPTIONAL && field.presenceBit < 0;
             hasEmptyDefaultList |= hasUnmarkedDefault && kindInfo(*component.type).isLinked() && !component.present();
-            if (component.hasValue()) {
+            if (component.hasValue())
                 add(component.value());
-            } else {
-                text += '-';
-                octets(component.place, std::min<std::size_t>(placeSize(*component.type), 32));
-            }
+            else
+                absent(component);
         }
+    }
+
+    // The place holds zeros or the DEFAULT value, which may point into the control table.
+    void absent(const Component& component)
+    {
+        const std::span place{component.place, std::min<std::size_t>(placeSize(*component.type), 32)};
+        const bool isZero = std::ranges::all_of(place, [](std::uint8_t octet) { return octet == 0; });
+        text += '-';
+        if (isZero || hasNoBlocks(*component.type) || !defaultSlot(table_, *component.field))
+            return octets(place.data(), place.size());
+        Image defaultValue{world_};
+        defaultValue.add(component.value());
+        text += defaultValue.text;
     }
 
     void alternative(const Value& choice)

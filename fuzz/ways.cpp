@@ -9,6 +9,7 @@
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
 #include "fuzz/proportion.hpp"
+#include "fuzz/transcript.hpp"
 #include "tests/support/block_manager.hpp"
 
 namespace vyr::fuzz {
@@ -118,6 +119,7 @@ struct AbortOnFailure : testing::EmptyTestEventListener
 
 bool checkEncoding(const VyrControlTable& table, const Rules& rules, const Trial& trial, bool hasObjectHandles)
 {
+    transcribe(table, rules, trial);
     checkProportion(table, rules, trial);
     const bool isTestManagerShort = trial.shortage == Shortage::testManagerFails;
     Answer usual;
@@ -138,6 +140,24 @@ bool checkEncoding(const VyrControlTable& table, const Rules& rules, const Trial
     return usual.code == 0;
 }
 
-void abortOnTestFailures() { testing::UnitTest::GetInstance()->listeners().Append(new AbortOnFailure); }
+Campaign::Campaign(const VyrControlTable& anyTable)
+{
+    testing::UnitTest::GetInstance()->listeners().Append(new AbortOnFailure);
+    if (vyrinit(&world_, &anyTable) != 0) std::abort();
+}
+
+Campaign::~Campaign()
+{
+    vyrterm(&world_);
+    for (const auto& [name, tally] : tallies_)
+        std::printf("%s: %ld encodings, %ld accepted\n", name.c_str(), tally.tried, tally.accepted);
+}
+
+void Campaign::count(const Rules& rules, bool wasAccepted)
+{
+    Tally& tally = tallies_[rules.name];
+    ++tally.tried;
+    tally.accepted += wasAccepted;
+}
 
 } // namespace vyr::fuzz
