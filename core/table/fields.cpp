@@ -1,7 +1,6 @@
 #include "core/table/fields.hpp"
 
-#include <ranges>
-
+#include "core/base/reversed.hpp"
 #include "core/table/kind.hpp"
 
 namespace vyr {
@@ -20,7 +19,7 @@ const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEn
 
     // In a SEQUENCE components of the root may follow the additions.
     const auto candidates = type.kind == VYR_KIND_SEQUENCE ? fields : fields.last(1);
-    for (const VyrFieldEntry& field : candidates | std::views::reverse)
+    for (const VyrFieldEntry& field : Reversed{candidates})
         if (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) return &field;
     return nullptr;
 }

@@ -130,9 +130,9 @@ Coding codingOf(const VyrTypeEntry& type)
 std::optional<std::uint8_t> CharacterReader::octet()
 {
     while (octets_.empty()) {
-        if (pieces_.empty()) return std::nullopt;
-        const Piece piece = *pieces_.begin();
-        pieces_.advance(1);
+        if (pieces_.first == pieces_.end()) return std::nullopt;
+        const Piece piece = *pieces_.first;
+        ++pieces_.first;
         const std::uint64_t octets = coding_ == Coding::utf8 ? piece.units : piece.units * static_cast<std::uint64_t>(coding_);
         octets_ = {piece.data, static_cast<std::size_t>(octets)};
     }

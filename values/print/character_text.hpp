@@ -11,7 +11,6 @@
 #include <cstdint>
 #include <iterator>
 #include <optional>
-#include <ranges>
 #include <span>
 #include <string_view>
 
@@ -21,7 +20,13 @@
 namespace vyr {
 
 // Some consecutive pieces of a string.
-using PieceRun = std::ranges::subrange<std::counted_iterator<Pieces::Iterator>, std::default_sentinel_t>;
+struct PieceRun
+{
+    auto begin() const { return first; }
+    std::default_sentinel_t end() const { return {}; }
+
+    std::counted_iterator<Pieces::Iterator> first; // counts the pieces
+};
 
 enum class Coding : std::uint8_t
 {

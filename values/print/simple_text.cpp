@@ -42,7 +42,7 @@ void writeCharacters(LineOut& out, const Value& string, const Pieces& pieces)
     // TeletexString, VideotexString, IA5String, GraphicString, GeneralString
     const bool hasNumbers = isWide || (tag >= 20 && tag <= 22) || tag == 25 || tag == 27;
     const CharacterStyle style{.comma = ",", .showsAll = !hasNumbers, .doublesQuotes = true};
-    writeCharacters(out, {{std::counted_iterator{pieces.begin(), 1}, {}}, isWide ? coding : Coding::octets}, style);
+    writeCharacters(out, {{std::counted_iterator{pieces.begin(), 1}}, isWide ? coding : Coding::octets}, style);
 }
 
 bool writeString(LineOut& out, const Value& string)

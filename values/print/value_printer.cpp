@@ -175,7 +175,7 @@ void ValuePrinter::printTime(const Value& time)
         std::ptrdiff_t count = 0;
         auto last = piece;
         for (; last != pieces.end() && !isElsewhere(*last); ++last) ++count;
-        if (count != 0 || last == pieces.end()) printRun(string, {std::counted_iterator{piece, count}, {}});
+        if (count != 0 || last == pieces.end()) printRun(string, {std::counted_iterator{piece, count}});
         piece = last;
         for (; piece != pieces.end() && isElsewhere(*piece); ++piece)
             printObject((*piece).object, (*piece).held, (*piece).length, 0);

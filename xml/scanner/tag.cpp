@@ -1,9 +1,9 @@
 // Start tags with their attributes, end tags, and the checks at an element's end (XML 1.0 3.1).
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 #include <utility>
 
+#include "core/base/reversed.hpp"
 #include "vyr/flags.h"
 #include "xml/scanner/scanner.hpp"
 
@@ -42,7 +42,7 @@ void Scanner::readStartTag()
     source.isInMarkup = false;
 
     tag.name.namespaceName = namespaces_.ofElement(tag.name);
-    for (Attribute& attribute : tag.attributes | std::views::reverse)
+    for (Attribute& attribute : Reversed{tag.attributes})
         attribute.name.namespaceName = namespaces_.ofAttribute(attribute.name);
     tag.endOffset = lastTagEnd_ = source.offset();
     tag.end = elements_.mark();
@@ -255,7 +255,7 @@ void Scanner::markRepeated(Tag& tag)
 void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
 {
     bool isMarked = false;
-    for (const Attribute& attribute : tag.attributes | std::views::reverse) {
+    for (const Attribute& attribute : Reversed{tag.attributes}) {
         if (attribute.state == Attribute::State::removed) continue;
         const bool isUnused = reportsUnused && attribute.state == Attribute::State::unused;
         if (!controlNamespace_ || attribute.name.namespaceName != controlNamespace_) {

@@ -1,8 +1,8 @@
 #include "xml/exer/decode/kept_xml.hpp"
 
 #include <algorithm>
-#include <ranges>
 
+#include "core/base/reversed.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/xml_name.hpp"
@@ -44,7 +44,7 @@ public:
             for (const xml::Attribute& attribute : tag.attributes) addAttribute(attribute);
         } else {
             scanner_.forEachDeclaration([this](const xml::Declaration& declaration) { addDeclaration(declaration); });
-            for (const xml::Attribute& attribute : tag.attributes | std::views::reverse) addAttribute(attribute);
+            for (const xml::Attribute& attribute : Reversed{tag.attributes}) addAttribute(attribute);
         }
         add(tag.isEmpty ? "/>" : ">");
     }
