@@ -4,6 +4,7 @@
 #include "core/table/kind.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/for_all_rules.hpp"
+#include "tests/support/kept_values.hpp"
 #include "tests/support/sweep.hpp"
 
 namespace vyr::test {
@@ -52,7 +53,7 @@ struct Wrapped
     bool behind;
 };
 
-class Sweeps : public UnderRules
+class Sweeps : public UnderRules, KeptValues
 {
 protected:
     Sweeps()
@@ -69,11 +70,6 @@ protected:
     Sweep sweep{t, rules(), {}, AUTOMATIC_ENCDEC | DEFER, AUTOMATIC_ENCDEC | IGNORE_DEFER_DECODING};
 
 private:
-    template <class T>
-    T* keep(const T& value)
-    {
-        return static_cast<T*>(t.records().copy(&value, sizeof value));
-    }
     template <class T>
     void add(const char* what, const Type& type, const T& value)
     {

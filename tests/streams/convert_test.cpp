@@ -8,17 +8,12 @@
 #include <string_view>
 
 #include "tests/support/block_manager.hpp"
+#include "tests/support/empty_table.hpp"
 #include "vyrapi.h"
 
 using namespace vyr::test;
 
 namespace {
-
-const VyrControlTable emptyTable = [] {
-    VyrControlTable table{};
-    table.version = VYR_TABLE_VERSION;
-    return table;
-}();
 
 constexpr VyrDataForm forms[] = {VYR_FORM_BINARY, VYR_FORM_HEX, VYR_FORM_BASE64};
 

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <utility>
 
+#include "tests/support/empty_table.hpp"
 #include "tests/support/hex.hpp"
 #include "vyrapi.h"
 
@@ -14,12 +15,6 @@ using namespace vyr;
 using namespace vyr::test;
 
 namespace {
-
-const VyrControlTable emptyTable = [] {
-    VyrControlTable table{};
-    table.version = VYR_TABLE_VERSION;
-    return table;
-}();
 
 VyrBuf bufferOf(const Octets& octets)
 {

@@ -130,13 +130,12 @@ const std::vector<Rules>& rows()
 
 const std::vector<const Rules*>& allRules()
 {
-    static const std::vector<const Rules*> ready = [] {
-        std::vector<const Rules*> some;
-        for (const Rules& rules : rows())
-            if (rules.isReady) some.push_back(&rules);
-        return some;
+    static const std::vector<const Rules*> all = [] {
+        std::vector<const Rules*> pointers;
+        for (const Rules& rules : rows()) pointers.push_back(&rules);
+        return pointers;
     }();
-    return ready;
+    return all;
 }
 
 const Rules& rulesNamed(std::string_view name)

@@ -48,7 +48,6 @@ struct Rules
     void (*link)(VyrGlobal*, TableBuilder&); // the coder with all its routines, as generated code would
     bool (*serves)(const VyrTypeEntry&);     // values of this type are encoded and decoded, if its parts are
     std::vector<Difference> differences = {};
-    bool isReady = true; // else only rulesNamed finds it
 };
 
 const std::vector<const Rules*>& allRules();

@@ -11,12 +11,12 @@
 namespace vyr::test {
 namespace {
 
-// Routines are found by name: one column of names then serves an encoder and a decoder. What the library lacks is left out,
-// and its values fail as they would in an application that did not link it.
-template <class Function>
-Function* exported(const std::string& name)
+// Routines are found by name: one column of names then serves an encoder and a decoder.
+VyrRoutine routineNamed(const std::string& name)
 {
-    return reinterpret_cast<Function*>(dlsym(RTLD_DEFAULT, name.c_str()));
+    void* const routine = dlsym(RTLD_DEFAULT, name.c_str());
+    if (!routine) cannot("the library has no routine " + name);
+    return reinterpret_cast<VyrRoutine>(routine);
 }
 
 // The two arrays that a link function takes.
@@ -25,30 +25,25 @@ class RoutineList
 public:
     void add(std::uint32_t slot, const std::string& name)
     {
-        const VyrRoutine routine = exported<void()>(name);
-        if (!routine) return;
         slots_.push_back(slot);
-        routines_.push_back(routine);
+        routines_.push_back(routineNamed(name));
     }
 
-    void link(VyrGlobal* world, const char* function) const
+    void link(VyrGlobal* world, decltype(vyrLinkEOer) function) const
     {
-        using Link = void(VyrGlobal*, std::uint16_t, const std::uint32_t*, const VyrRoutine*);
-        if (Link* const link = exported<Link>(function))
-            link(world, static_cast<std::uint16_t>(slots_.size()), slots_.data(), routines_.data());
+        function(world, count(), slots_.data(), routines_.data());
     }
 
     // E-XER takes its table, these routines by kind, and others by variant.
-    void link(VyrGlobal* world, const char* function, const VyrExerTable& table, const RoutineList& variants) const
+    void link(VyrGlobal* world, decltype(vyrLink_EExer) function, const VyrExerTable& table, const RoutineList& variants) const
     {
-        using Link = void(VyrGlobal*, const VyrExerTable*, std::uint16_t, const std::uint32_t*, const VyrRoutine*,
-                          std::uint16_t, const std::uint32_t*, const VyrRoutine*);
-        if (Link* const link = exported<Link>(function))
-            link(world, &table, static_cast<std::uint16_t>(slots_.size()), slots_.data(), routines_.data(),
-                 static_cast<std::uint16_t>(variants.slots_.size()), variants.slots_.data(), variants.routines_.data());
+        function(world, &table, count(), slots_.data(), routines_.data(), variants.count(), variants.slots_.data(),
+                 variants.routines_.data());
     }
 
 private:
+    std::uint16_t count() const { return static_cast<std::uint16_t>(slots_.size()); }
+
     std::vector<std::uint32_t> slots_;
     std::vector<VyrRoutine> routines_;
 };
@@ -282,18 +277,18 @@ void linkBer(VyrGlobal* world, TableBuilder&)
 void linkPer(VyrGlobal* world, TableBuilder&)
 {
     static const RoutineList encoders = routinesBySetting("_vyr_ept_"), decoders = routinesBySetting("_vyr_dpt_");
-    for (const char* const name : {"vyrLinkPer", "vyrLinkPerReal"})
-        if (const auto link = exported<void(VyrGlobal*)>(name)) link(world);
-    encoders.link(world, "vyrLink_EPerTime");
-    decoders.link(world, "vyrLink_DPerTime");
+    vyrLinkPer(world);
+    vyrLinkPerReal(world);
+    encoders.link(world, vyrLink_EPerTime);
+    decoders.link(world, vyrLink_DPerTime);
 }
 
 void linkOer(VyrGlobal* world, TableBuilder&)
 {
     static const RoutineList encoders = routinesByKind("_vyr_eo_", &KindRoutines::oerEncode);
     static const RoutineList decoders = routinesByKind("_vyr_do_", &KindRoutines::oerDecode);
-    encoders.link(world, "vyrLinkEOer");
-    decoders.link(world, "vyrLinkDOer");
+    encoders.link(world, vyrLinkEOer);
+    decoders.link(world, vyrLinkDOer);
     vyrLinkOerReal(world);
 }
 
@@ -301,8 +296,8 @@ void linkXer(VyrGlobal* world, TableBuilder&)
 {
     static const RoutineList encoders = routinesByKind("_vyr_ex_", &KindRoutines::xerEncode);
     static const RoutineList decoders = routinesByKind("_vyr_dx_", &KindRoutines::xerDecode);
-    encoders.link(world, "vyrLinkEXer");
-    decoders.link(world, "vyrLinkDXer");
+    encoders.link(world, vyrLinkEXer);
+    decoders.link(world, vyrLinkDXer);
     vyrLinkXerReal(world);
 }
 
@@ -315,8 +310,8 @@ void linkExer(VyrGlobal* world, TableBuilder& types)
     const auto* const written = static_cast<const VyrExerTable*>(world->block->exerTable); // see linkOf
     const VyrExerTable& table = written ? *written : types.exerTable(*world);
     world->block->exerTable = &table;
-    encoders.link(world, "vyrLink_EExer", table, encoderVariants);
-    decoders.link(world, "vyrLink_DExer", table, decoderVariants);
+    encoders.link(world, vyrLink_EExer, table, encoderVariants);
+    decoders.link(world, vyrLink_DExer, table, decoderVariants);
     vyrLink_ExerReal(world);
     vyrLinkCpyValue(world);
 }

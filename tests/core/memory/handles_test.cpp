@@ -12,17 +12,12 @@
 #include <vector>
 
 #include "tests/support/block_manager.hpp"
+#include "tests/support/empty_table.hpp"
 #include "vyrapi.h"
 
 using namespace vyr::test;
 
 namespace {
-
-const VyrControlTable emptyTable = [] {
-    VyrControlTable table{};
-    table.version = VYR_TABLE_VERSION;
-    return table;
-}();
 
 std::string printed;
 

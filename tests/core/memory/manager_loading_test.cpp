@@ -8,6 +8,7 @@
 #include "core/world/table_library.hpp"
 #include "platform/libraries.hpp"
 #include "tests/support/block_manager.hpp"
+#include "tests/support/empty_table.hpp"
 #include "vyrapi.h"
 
 using namespace vyr;
@@ -15,11 +16,6 @@ using namespace vyr::test;
 
 namespace {
 
-const VyrControlTable emptyTable = [] {
-    VyrControlTable table{};
-    table.version = VYR_TABLE_VERSION;
-    return table;
-}();
 constexpr int callersKind = 5;
 
 // A copy of the test manager whose slots can be changed, in the default manager's place.

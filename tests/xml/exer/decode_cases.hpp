@@ -4,6 +4,7 @@
 #include <string>
 
 #include "tests/support/coder_cases.hpp"
+#include "tests/support/kept_values.hpp"
 #include "tests/xml/exer/documents.hpp"
 
 namespace vyr::test {
@@ -11,7 +12,7 @@ namespace vyr::test {
 inline char* text(const char* literal) { return const_cast<char*>(literal); }
 inline OctetString octets(const char* data, std::size_t size) { return pointingTo<std::uint8_t>({data, size}); }
 
-class DecodeCases : CoderCases
+class DecodeCases : CoderCases, public KeptValues
 {
 public:
     DecodeCases() : CoderCases{"E-XER"} {}
@@ -32,19 +33,6 @@ public:
     void run(std::uint32_t decodingFlags = 0, const std::function<void(World&)>& setUp = {})
     {
         CoderCases::run(AUTOMATIC_ENCDEC, decodingFlags, setUp);
-    }
-
-    // Copies that live as long as the cases.
-    template <class T>
-    T* keep(const T& value)
-    {
-        return static_cast<T*>(types.records().copy(&value, sizeof value));
-    }
-    template <class T>
-    Counted<T> list(std::initializer_list<T> elements)
-    {
-        return {static_cast<std::uint32_t>(elements.size()),
-                static_cast<T*>(types.records().copy(elements.begin(), elements.size() * sizeof(T)))};
     }
 
 private:

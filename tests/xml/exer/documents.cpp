@@ -6,8 +6,7 @@ Counted<Text> Documents::texts(std::initializer_list<std::string_view> texts)
 {
     std::vector<Text> copies;
     for (const std::string_view text : texts) copies.push_back(pointingTo({types.records().text(text), text.size()}));
-    return {static_cast<std::uint32_t>(copies.size()),
-            static_cast<Text*>(types.records().copy(copies.data(), copies.size() * sizeof(Text)))};
+    return listOf<Text>(copies);
 }
 
 Sweep Documents::sweep(const Rules& rules)

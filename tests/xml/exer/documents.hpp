@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/kept_values.hpp"
 #include "tests/support/sweep.hpp"
 #include "tests/xml/exer/small_types.hpp"
 
@@ -19,7 +20,7 @@ namespace vyr::test {
 using Text = Counted<char>;
 using OctetString = Counted<std::uint8_t>;
 
-class Documents
+class Documents : public KeptValues
 {
 public:
     struct Document
@@ -71,18 +72,6 @@ public:
         refuse(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, code, message);
     }
 
-    // Copies that live as long as the documents.
-    template <class T>
-    T* keep(const T& value)
-    {
-        return static_cast<T*>(types.records().copy(&value, sizeof value));
-    }
-    template <class T>
-    Counted<T> list(std::initializer_list<T> elements)
-    {
-        return {static_cast<std::uint32_t>(elements.size()),
-                static_cast<T*>(types.records().copy(elements.begin(), elements.size() * sizeof(T)))};
-    }
     Counted<Text> texts(std::initializer_list<std::string_view> texts);
 
     // rules: the row of E-XER, or a changed copy.
