@@ -160,7 +160,7 @@ private:
     // What a constraint or the key near it names; 0: anything.
     int pduIn(const VyrTypeEntry& openType) const
     {
-        if (!(openType.flags & VYR_TYPE_TRUNCATE)) return 0;
+        if (!(openType.flags & VYR_TYPE_CONSTRAINED)) return 0;
         const VyrConstraintNode& constraint = table_.constraints[openType.constraint];
         return kindOf(constraint) == ConstraintKind::openTypePdu ? indexIn(constraint) : object_->pdu;
     }

@@ -1,16 +1,21 @@
 /* vyr: encodes, decodes, checks, copies, compares, prints and frees ASN.1 values.
  *
- * A compiler has turned an ASN.1 specification into C structs and a control table. A program then needs:
+ * The library reads no ASN.1. It works from C structs and a control table that describes them (vyr/control_table.h); an ASN.1
+ * compiler generates both, or you write them by hand. A program then needs:
  *
  *     VyrGlobal world;
- *     vyrinit(&world, controlTable);         set up         vyr/world.h
+ *     vyrinit(&world, controlTable);         initialize     vyr/world.h
  *     vyrSetEncodingRules(&world, VYR_DER);  optional       vyr/settings.h, vyr/flags.h
- *     vyrEncode(...); vyrDecode(...);        work           vyr/coding.h
+ *     vyrEncode(...); vyrDecode(...);        code values    vyr/coding.h
  *     vyrFreePDU(...); vyrFreeBuf(...);      free results   vyr/memory.h
- *     vyrterm(&world);                       end
+ *     vyrterm(&world);                       clean up
  *
- * Functions that can fail return 0 for success, else a return code: vyr/messages.h lists them, vyrDescribeReturnCode
- * explains one, vyrGetErrMsg tells what went wrong where.
+ * Functions that can fail return 0 for success, else a return code. vyr/messages.h lists the codes, vyrDescribeReturnCode
+ * explains one, and vyrGetErrMsg gives the error message of the last call.
+ *
+ * A few names of the API have no prefix: encode, decode, COMPRESS and others. If they clash with names of yours, define
+ * VYR_PREFIXED_NAMES_ONLY before you include any header of vyr. That hides them; the flags remain available as VYR_COMPRESS and
+ * so on.
  */
 #ifndef VYRAPI_H
 #define VYRAPI_H
@@ -21,6 +26,7 @@
 #include "vyr/coding.h"
 #include "vyr/compare_copy.h"
 #include "vyr/compression.h"
+#include "vyr/constraint_nodes.h"
 #include "vyr/constraints.h"
 #include "vyr/control_table.h"
 #include "vyr/convert.h"

@@ -74,6 +74,8 @@ static_assert(offsetof(VyrFieldEntry, flags) == 10);
 
 static_assert(sizeof(VyrConstraintNode) == 8);
 static_assert(offsetof(VyrConstraintNode, data) == 4);
+static_assert(offsetof(VyrAlphabetWithBase, offsets) == 8);
+static_assert(sizeof(VyrOuterReference) == 6);
 static_assert(sizeof(VyrNamedOidEntry) == 12);
 static_assert(sizeof(VyrComponentConstraint) == 6);
 static_assert(sizeof(VyrInfoObject) == 16);

@@ -2,7 +2,7 @@
 //
 // A type's constraints are a list of nodes from VyrTypeEntry.constraint on; the node with operator last ends it. Nodes refer to
 // further lists by index. A list may begin with markers: nodes that the coders read for a type's bounds and the constraint
-// checker passes over.
+// checker skips.
 //
 //     for (const VyrConstraintNode& node : ConstraintNodes{table, type.constraint}) ...
 //     const Bounds<std::uint64_t> size = sizeBounds(table, type);
@@ -19,48 +19,48 @@
 
 namespace vyr {
 
+// vyr/constraint_nodes.h explains the operators, the kinds and their data.
 enum class ConstraintOperator : std::uint8_t
 {
-    last = 0,
-    intersection = 1,
-    unionWith = 2,
-    except = 3,    // the next node is what is taken away
-    allExcept = 4, // this node is
-    marker = 5
+    last = VYR_OP_END,
+    intersection = VYR_OP_INTERSECTION,
+    unionWith = VYR_OP_UNION,
+    except = VYR_OP_EXCEPT,
+    allExcept = VYR_OP_ALL_EXCEPT,
+    marker = VYR_OP_MARKER
 };
 
-// What a node constrains, and what its data is. "first" and "second" are the two indexes in it.
 enum class ConstraintKind : std::uint8_t
 {
-    none = 0,
-    singleValue = 1,        // address of the value
-    includedType = 2,       // type index
-    range = 3,              // address of {lower, upper}
-    alphabet = 5,           // address of {16-bit count, characters}
-    size = 6,               // index of a list
-    innerType = 8,          // WITH COMPONENT: index of the list for the elements
-    componentsFull = 9,     // WITH COMPONENTS: index of the first record
-    componentsPartial = 10, // the same with "..."
-    nested = 11,            // index of a list
-    userFunction = 13,      // its address
-    bounds = 14,            // address of {lower, upper}, for the coders
-    lowerBound = 15,        // address of lower, for the coders
-    objectSet = 16,         // first: field entry of the class; second: object set
-    relation = 17,          // first: list of references; second: node that names class field and object set
-    reference = 18,         // first: field entry of the component; second: that of the class's key
-    elementReference = 19,  // the same, within the list element
-    extensible = 20,        // first: list of the root; second: list of the additions, 0 for none
-    openTypePdu = 21,       // PDU number
-    alphabetWithBase = 22,  // address of {32-bit first character, 16-bit count, address of offsets}
-    pattern = 23,           // address of the translated expression
-    outerReference = 24,    // address of three 16-bit words: as for reference, then how many scopes further out
-    alphabetWide = 25,      // address of a multi-plane alphabet
-    timeSettings = 26,
-    timeRecurrence = 27,
-    timeDuration = 28,       // type index of the duration's components
-    rangeLowerExcluded = 29, // these three: as range, told apart for TIME only
-    rangeUpperExcluded = 30,
-    rangeBothExcluded = 31
+    none = VYR_CONSTRAINT_NONE,
+    singleValue = VYR_CONSTRAINT_SINGLE_VALUE,
+    includedType = VYR_CONSTRAINT_INCLUDED_TYPE,
+    range = VYR_CONSTRAINT_RANGE,
+    alphabet = VYR_CONSTRAINT_ALPHABET,
+    size = VYR_CONSTRAINT_SIZE,
+    innerType = VYR_CONSTRAINT_INNER_TYPE,
+    componentsFull = VYR_CONSTRAINT_COMPONENTS_FULL,
+    componentsPartial = VYR_CONSTRAINT_COMPONENTS_PARTIAL,
+    nested = VYR_CONSTRAINT_NESTED,
+    userFunction = VYR_CONSTRAINT_USER_FUNCTION,
+    bounds = VYR_CONSTRAINT_BOUNDS,
+    lowerBound = VYR_CONSTRAINT_LOWER_BOUND,
+    objectSet = VYR_CONSTRAINT_OBJECT_SET,
+    relation = VYR_CONSTRAINT_RELATION,
+    reference = VYR_CONSTRAINT_REFERENCE,
+    elementReference = VYR_CONSTRAINT_ELEMENT_REFERENCE,
+    extensible = VYR_CONSTRAINT_EXTENSIBLE,
+    openTypePdu = VYR_CONSTRAINT_OPEN_TYPE_PDU,
+    alphabetWithBase = VYR_CONSTRAINT_ALPHABET_WITH_BASE,
+    pattern = VYR_CONSTRAINT_PATTERN,
+    outerReference = VYR_CONSTRAINT_OUTER_REFERENCE,
+    alphabetWide = VYR_CONSTRAINT_ALPHABET_WIDE,
+    timeSettings = VYR_CONSTRAINT_TIME_SETTINGS,
+    timeRecurrence = VYR_CONSTRAINT_TIME_RECURRENCE,
+    timeDuration = VYR_CONSTRAINT_TIME_DURATION,
+    rangeLowerExcluded = VYR_CONSTRAINT_RANGE_LOWER_EXCLUDED,
+    rangeUpperExcluded = VYR_CONSTRAINT_RANGE_UPPER_EXCLUDED,
+    rangeBothExcluded = VYR_CONSTRAINT_RANGE_BOTH_EXCLUDED
 };
 
 inline ConstraintOperator operatorOf(const VyrConstraintNode& node) { return static_cast<ConstraintOperator>(node.op); }

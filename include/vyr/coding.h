@@ -21,38 +21,43 @@
 extern "C" {
 #endif
 
-/* Encodes a value by the world's encoding rules. output->value NULL: the library allocates the encoding, to be freed with
- * vyrFreeBuf; else output describes the caller's buffer. Afterwards output is the encoding; its length is 0 when the coder
- * failed. Returns 0 or a return code; vyrGetErrMsg tells more. */
+/* Encodes a value with the world's encoding rules. If output->value is NULL, the library allocates the encoding; free it with
+ * vyrFreeBuf. Otherwise output describes the caller's buffer. On return output describes the encoding; its length is 0 when the
+ * encoder failed. Returns 0 or a return code; vyrGetErrMsg has the details. */
 VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *output);
 
-/* Decodes a value. *pdu 0 asks the decoder to find the PDU out; it becomes the PDU decoded. *value NULL: the library
- * allocates the value, to be freed with vyrFreePDU; after a failure it is NULL. Else the value is built in the caller's
- * area there, of vyrSetDecodingLength octets, from its first address that is a multiple of 8. Such a value is not for
- * vyrFreePDU: it goes with the area. */
+/* Decodes a value. *pdu is the expected PDU number, or 0 to have the decoder identify the PDU. On return it is the PDU that was
+ * decoded: the BER decoder goes by the outermost tag, so check it (see VYR_TABLE_PDU_BEFORE_TAG). Octets after the value are no
+ * error; see vyrGetBytesReadByDecoder.
+ *
+ * If *value is NULL, the library allocates the value; free it with vyrFreePDU. After a failure *value is NULL again. Otherwise
+ * *value is the caller's buffer of vyrSetDecodingLength octets, and the whole value is built in it, from its first address that
+ * is a multiple of 8. Do not pass such a value to vyrFreePDU. */
 VYR_API int vyrDecode(VyrGlobal *world, int *pdu, VyrBuf *input, void **value);
 
-/* The same with loose arguments. flags take the place of the world's; message, when not NULL, receives the message text and
- * must have room for 512 octets. spare is not used.
+/* vyrEncode and vyrDecode with separate arguments. flags replace the world's flags. message, unless NULL, is a buffer of 512
+ * octets that receives the error message. spare is not used.
  *
- * encode uses the caller's buffer when flags has BUFFER_PROVIDED. decode builds the value at *value, of *size octets, under
- * the same flag. Otherwise *value need not be set before; with RESTRAIN and size given, vyrSetDecodingLength bounds the
- * value's memory. size may be NULL; *size becomes the memory that the value uses. */
+ * With BUFFER_PROVIDED in flags, encode writes into the caller's buffer, and decode builds the value in the *size octets at
+ * *value. Without it *value need not be initialized; if flags has RESTRAIN and size is not NULL, vyrSetDecodingLength limits
+ * the value's memory. size may be NULL; on return *size is the memory that the value uses. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API int encode(VyrGlobal *world, int pdu, const void *value, unsigned char **encoding, uint32_t *length, void *spare,
                    uint32_t flags, char *message);
 VYR_API int decode(VyrGlobal *world, int *pdu, unsigned char **encoding, uint32_t *length, void **value, uint32_t *size,
                    void *spare, uint32_t flags, char *message);
+#endif
 
 /* The length that the encoding of a value would have; 0 when it can't be encoded. */
 VYR_API uint32_t vyrDetermineEncodingLength(VyrGlobal *world, int pdu, const void *value);
 
-/* The length of the BER message at the start of a buffer, header included, as its first octets tell it. 0 when they don't:
- * cut off, or of indefinite length. The buffer need not hold the whole message. */
+/* The total length of the BER encoding at the start of a buffer, from its identifier and length octets. 0 when these are
+ * incomplete or the length is indefinite. The buffer need not hold the contents octets. */
 VYR_API uint32_t vyrDetermineMessageLength(VyrGlobal *world, const VyrBuf *buffer);
 
-/* Steps over filler between messages: octets of one value, in encoding or in the decoder input file. Then encoding, unless the
- * input is the file, begins at the first other octet. 0, or: 6 world is NULL; 11 encoding or its address is; 4 nothing but
- * filler is left; 85 the file was at its end before. */
+/* Skips padding between messages: a run of octets equal to padOctet, in encoding or in the decoder input file. Unless the input
+ * is the file, encoding then begins at the first other octet. Returns 0, or: 6 world is NULL; 11 encoding or encoding->value is
+ * NULL; 4 only padding is left; 85 the file was already at its end. */
 VYR_API int vyrSkipPadBytes(VyrGlobal *world, VyrBuf *encoding, int padOctet);
 
 /* Octets that the last decode consumed. */
@@ -61,8 +66,8 @@ VYR_API uint32_t vyrGetBytesReadByDecoder(VyrGlobal *world);
 /* Unused bits at the end of the last PER encoding. */
 VYR_API uint32_t vyrDetermineNumberOfPadBits(VyrGlobal *world);
 
-/* 1 during and after a decode, 0 an encode, 4 while a value is copied, 3 while two are compared. This and the two above
- * answer all ones (-1) without a world. */
+/* The running or last operation: 1 decoding, 0 encoding, 4 copying, 3 comparing. This function and the two above return
+ * UINT32_MAX when world is NULL. */
 VYR_API uint32_t vyrCallerIsDecoder(VyrGlobal *world);
 
 #ifdef __cplusplus

@@ -1,8 +1,9 @@
-/* Constraints: is this value allowed?
+/* Checking values against subtype constraints: ranges, sizes, permitted alphabets, patterns, inner subtyping, table
+ * constraints.
  *
- * ASN.1 says more of a type than "an INTEGER": ranges, sizes, alphabets, patterns, single values, what components may hold. When
- * the control table brings constraints, encoders check a value before they write it and decoders what they have built, unless
- * NOCONSTRAIN is among their flags. A program can also ask itself:
+ * Encoders check a value before they encode it, and decoders after they have decoded it, unless their flags have NOCONSTRAIN.
+ * The control table must enable this (see constraint_nodes.h); otherwise the check is skipped without an error. A program can
+ * also check a value directly:
  *
  *     if (vyrCheckConstraints(&world, Person_PDU, &person) != 0) ...
  */
@@ -15,29 +16,30 @@
 extern "C" {
 #endif
 
-/* 0 when the value meets the constraints of its type and of all its parts, or when the table has none. Else the code of the
- * constraint that it breaks (66 to 83, 100, 122, 123; 17 for those without a code of their own), or: 6 world is NULL; 3 no such
+/* Returns 0 when the value and all its components satisfy their constraints, or when the table lacks VYR_TABLE_CONSTRAINTS.
+ * Otherwise the code of the violated constraint (66 to 83, 100, 122, 123; 17 for the others), or: 6 world is NULL; 3 no such
  * PDU; 11 a NULL pointer in the value; 14 a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS.
  *
- * With VYR_API_CONSTRAINT_PATHS vyrGetErrMsg then tells the place in numbers: "5.2.3" is the third element of the second
- * component of PDU 5. */
+ * This function sets no error message. With VYR_API_CONSTRAINT_PATHS, vyrGetErrMsg gives the path of the offending value:
+ * "5.2.3" is the third element of the second component of PDU 5. */
 VYR_API int vyrCheckConstraints(VyrGlobal *world, int pdu, const void *value);
 
-/* The same for code that runs inside a call, a coder's for example: a violation ends that call. */
+/* The same check for code that runs inside a library call, such as an encoder: a violation ends that call. */
 VYR_API int vyrConstrain(VyrGlobal *world, int pdu, const void *value, const VyrControlTable *table);
 
-/* ---- Link functions: what a control table's start-up calls ---- */
+/* ---- Link functions, called by VyrControlTable.initFunc ---- */
 
-/* The checker; or only the constraint functions that the application wrote itself. */
+/* vyrLinkConstraint enables the whole checker, vyrLinkUserConstraint only the application's own constraint functions. The
+ * longer names are synonyms. vyrLinkConstraint takes effect for every world of the process whose table enables checking. */
 VYR_API void vyrLinkConstraint(VyrGlobal *world);
 VYR_API void vyrLinkConstraintKestrinAware8(VyrGlobal *world);
 VYR_API void vyrLinkUserConstraint(VyrGlobal *world);
 VYR_API void vyrLinkUserConstraintKestrinAware8(VyrGlobal *world);
 
-/* Constraints on REAL values. The link functions for REAL call it. */
+/* Constraints on REAL values. vyrLinkBerReal and the other link functions for REAL call it. */
 VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
 
-/* Constraints by regular expressions: PATTERN "[a-z]+". Without it a value under such a constraint is refused with 101. */
+/* PATTERN constraints. Without this call, checking a value against a PATTERN fails with 101. */
 VYR_API void vyrLinkPatternConstraint(VyrGlobal *world);
 
 /* The table of property settings for the type TIME, which must outlive the world. Without it a TIME may have any form. */

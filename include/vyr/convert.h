@@ -1,4 +1,4 @@
-/* Data as octets, as hexadecimal text, as base64 text: from each to each.
+/* Conversion between binary data, hexadecimal text and base64 text.
  *
  *     VyrBuf text = {0, NULL};
  *     int code = vyrConvertData(&world, &encoding, VYR_FORM_BINARY, &text, VYR_FORM_BASE64);
@@ -17,19 +17,19 @@ extern "C" {
 typedef enum VyrDataForm
 {
     VYR_FORM_BINARY = 1,
-    VYR_FORM_HEX = 2,   /* two digits an octet; a lone last digit counts as the high one of an octet */
+    VYR_FORM_HEX = 2,   /* two digits per octet; an odd last digit is the high half of an octet */
     VYR_FORM_BASE64 = 4 /* RFC 4648, with padding */
 } VyrDataForm;
 
-/* Converts input into the buffer that output names, or into a new one when it names none. output->length is that of the result
- * then; a text has no NUL at its end. With the same form twice the data is copied as it is.
+/* Converts input into the buffer that output describes, or into a new one when output->value is NULL. On return output->length
+ * is the length of the result; text is not NUL-terminated. If both forms are the same, the data is copied.
  *
- * White space in texts is passed over. What follows the padding of a base64 text is not looked at.
+ * White space in the input text is skipped. Anything after the padding of base64 text is ignored.
  *
- * Either may be a file instead: value is then what vyrMarkObj made of its name, and the file is converted piece by piece.
+ * Input and output may be files: value is then the result of vyrMarkObj for the file name. Files are converted in chunks.
  *
- * 0, or a code, and vyrGetErrMsg tells where in the input: 1 the buffer is too small; 5 the input is no such text; 6 an
- * argument is NULL; 8 no memory; 25 no such form; 86 an input file can't be opened; 18 another failure with a file. */
+ * Returns 0, or: 1 the buffer is too small; 5 the input is not valid in its form; 6 an argument is NULL; 8 out of memory; 25 no
+ * such form; 86 an input file can't be opened; 18 any other file error. vyrGetErrMsg gives the position in the input. */
 VYR_API int vyrConvertData(VyrGlobal *world, VyrBuf *input, int inputForm, VyrBuf *output, int outputForm);
 
 #ifdef __cplusplus

@@ -1,4 +1,4 @@
-/* Seeing what vyrEncode and vyrDecode do: values, encodings, traces and messages around each call.
+/* Debug output of vyrEncode and vyrDecode: values, encodings, traces and error messages.
  *
  *     vyrSetUserPrint(&world, stdout, NULL);
  *     vyrSetDebugFlags(&world, VYR_DEBUG_DECODER_INPUT | VYR_DEBUG_DECODED_VALUE | VYR_DEBUG_MESSAGES);
@@ -20,15 +20,15 @@ enum VyrDebugFlags
     VYR_DEBUG_DECODER_INPUT = 0x8, /* encodings are printed as XML or in hexadecimal */
     VYR_DEBUG_ENCODER_OUTPUT = 0x10,
     VYR_DEBUG_ENCODED_VALUE = 0x20,
-    VYR_DEBUG_MESSAGES = 0x40, /* of calls that fail */
-    VYR_DEBUG_OFFSETS = 0x80   /* hexadecimal comes with offsets and characters */
+    VYR_DEBUG_MESSAGES = 0x40, /* error messages */
+    VYR_DEBUG_OFFSETS = 0x80   /* hexadecimal dumps show offsets and characters */
 };
 
-/* 0, or 6 when there is no world or it is not set up. */
+/* Returns 0, or 6 when world is NULL or not initialized. */
 VYR_API int vyrSetDebugFlags(VyrGlobal *world, uint32_t flags);
-VYR_API uint32_t vyrGetDebugFlags(VyrGlobal *world); /* all bits set when there is no world */
+VYR_API uint32_t vyrGetDebugFlags(VyrGlobal *world); /* UINT32_MAX when world is NULL */
 
-/* Prints an encoding in hexadecimal; that of a marked object, too, when it is in memory. */
+/* Prints an encoding in hexadecimal. octets may be a marked object of kind VYR_MEMORY (memory.h). */
 VYR_API void vyrPrintHex(VyrGlobal *world, const unsigned char *octets, uint32_t length);
 
 #ifdef __cplusplus

@@ -1,7 +1,7 @@
-/* The E-XER decoder as generated code links it. Programs call none of this.
+/* Linking the E-XER decoder. Only control tables use this header.
  *
- * The control table's start-up routine names the routines that its types need: by the kind of the type, and by the variant that
- * the routine of a kind picks for the type's encoding instructions (VYR_EXER_VARIANT_...).
+ * VyrControlTable.initFunc passes a routine for each kind of type that the table has, and one for each variant
+ * (VYR_EXER_VARIANT_...) that the encoding instructions of its types select.
  */
 #ifndef VYR_EXER_DECODER_H
 #define VYR_EXER_DECODER_H
@@ -12,15 +12,15 @@
 extern "C" {
 #endif
 
-/* routines[i] serves kinds[i], and variantRoutines[i] serves variants[i]. The table must outlive the world. */
+/* routines[i] handles kinds[i], and variantRoutines[i] handles variants[i]. The table must outlive the world. */
 VYR_API void vyrLink_DExer(VyrGlobal *world, const VyrExerTable *table, uint16_t count, const uint32_t *kinds,
                            const VyrRoutine *routines, uint16_t variantCount, const uint32_t *variants,
                            const VyrRoutine *variantRoutines);
 
-/* The value that a routine reads the content of. Only the library looks inside. */
+/* The value being decoded. Opaque. */
 typedef struct VyrExerDecFrame VyrExerDecFrame;
 
-/* By kind: INTEGER and ENUMERATED, huge INTEGER, BOOLEAN, NULL; REAL as a number, as text, as either. */
+/* By kind: INTEGER and ENUMERATED, huge INTEGER, BOOLEAN, NULL; REAL, REAL_DECIMAL, REAL_MIXED. */
 VYR_API void _vyr_dex_int(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_huge_int(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_bool(VyrExerDecFrame *frame);
@@ -29,8 +29,7 @@ VYR_API void _vyr_dex_real(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_char_real(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_mixed_real(VyrExerDecFrame *frame);
 
-/* Character strings: behind a pointer; ended by a NUL, in place behind a length, and TIME; in a fixed array; of 2 or 4
- * octets a character. */
+/* Character strings: CHAR_STRING_UNBND; _NLLTRM, _VARYING and TIME; _PAD; BMP_STRING and UNIVERSAL_STRING. */
 VYR_API void _vyr_dex_unbnd_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_nlltrm_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_pad_char(VyrExerDecFrame *frame);
@@ -40,7 +39,7 @@ VYR_API void _vyr_dex_4byte_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_unbnd_bit(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_unbnd_octet(VyrExerDecFrame *frame);
 
-/* Identifiers as arcs behind a pointer, in place, linked, and as contents octets; times as VyrTimeStruct. */
+/* OBJID_UNBND, _ARRAY, _LINK; _ENCODED and RELATIVE_OID_ENCODED; UTCTIME and GENERALIZEDTIME. */
 VYR_API void _vyr_dex_unbnd_objid(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_array_objid(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_link_objid(VyrExerDecFrame *frame);
@@ -52,7 +51,7 @@ VYR_API void _vyr_dex_seq(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_set(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_choice(VyrExerDecFrame *frame);
 
-/* SET OF and SEQUENCE OF: counted; and three names for the linked forms. */
+/* SET OF and SEQUENCE OF: with a count and an array; the other three are synonyms for all linked lists. */
 VYR_API void _vyr_dex_unbnd_seqof(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_link_seqof(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_dlink_seqof(VyrExerDecFrame *frame);
@@ -62,7 +61,7 @@ VYR_API void _vyr_dex_normal_link_sof(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_opentype(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_containing(VyrExerDecFrame *frame);
 
-/* Variants of strings: as text and under BASE64. */
+/* Variants of strings and open types: without and with BASE64. */
 VYR_API void _vyr_dex_normal_unbnd_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_base64_unbnd_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_normal_nlltrm_char(VyrExerDecFrame *frame);
@@ -83,13 +82,13 @@ VYR_API void _vyr_dex_normal_char_real(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_modified_char_real(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_decimal_char_real(VyrExerDecFrame *frame);
 
-/* Components in their order; USE-QNAME; ANY-ELEMENT; an item of ANY-ATTRIBUTES. */
+/* Variants: plain SEQUENCE; USE-QNAME; ANY-ELEMENT; an item of ANY-ATTRIBUTES. */
 VYR_API void _vyr_dex_normal_seq(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_qname_seq(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_anyel_nlltrm_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_anyattr_nlltrm_char(VyrExerDecFrame *frame);
 
-/* Stands in every slot that was left out: "Data type has not been implemented yet". */
+/* The default for every kind and variant without a routine: fails with code 25. */
 VYR_API void _vyr_dex_not_supported(VyrExerDecFrame *frame);
 
 #ifdef __cplusplus

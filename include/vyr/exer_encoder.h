@@ -1,7 +1,7 @@
-/* The E-XER encoder as generated code links it. Programs call none of this.
+/* Linking the E-XER encoder. Only control tables use this header.
  *
- * The control table's start-up routine names the routines that its types need: by the kind of the type, and by the variant that
- * the routine of a kind picks for the type's encoding instructions (VYR_EXER_VARIANT_...). examples/order_table.c shows it.
+ * VyrControlTable.initFunc passes a routine for each kind of type that the table has, and one for each variant
+ * (VYR_EXER_VARIANT_...) that the encoding instructions of its types select. examples/order_table.c shows it.
  */
 #ifndef VYR_EXER_ENCODER_H
 #define VYR_EXER_ENCODER_H
@@ -12,7 +12,7 @@
 extern "C" {
 #endif
 
-/* routines[i] serves kinds[i], and variantRoutines[i] serves variants[i]. The table must outlive the world. */
+/* routines[i] handles kinds[i], and variantRoutines[i] handles variants[i]. The table must outlive the world. */
 VYR_API void vyrLink_EExer(VyrGlobal *world, const VyrExerTable *table, uint16_t count, const uint32_t *kinds,
                            const VyrRoutine *routines, uint16_t variantCount, const uint32_t *variants,
                            const VyrRoutine *variantRoutines);
@@ -20,10 +20,10 @@ VYR_API void vyrLink_EExer(VyrGlobal *world, const VyrExerTable *table, uint16_t
 /* Does nothing: older generated code calls it. */
 VYR_API void vyrLink_Exer(VyrGlobal *world);
 
-/* The value that a routine writes the content of. Only the library looks inside. */
+/* The value being encoded. Opaque. */
 typedef struct VyrExerEncFrame VyrExerEncFrame;
 
-/* By kind: INTEGER, huge INTEGER, ENUMERATED, BOOLEAN, NULL; REAL as a number, as text, as either. */
+/* By kind: INTEGER, huge INTEGER, ENUMERATED, BOOLEAN, NULL; REAL, REAL_DECIMAL, REAL_MIXED. */
 VYR_API void _vyr_eex_int(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_huge_int(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_enum(VyrExerEncFrame *frame);
@@ -33,7 +33,7 @@ VYR_API void _vyr_eex_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_char_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_mixed_real(VyrExerEncFrame *frame);
 
-/* Character strings: in a fixed array; of 2 or 4 octets a character; all others and TIME. */
+/* Character strings: CHAR_STRING_PAD; BMP_STRING and UNIVERSAL_STRING; all others and TIME. */
 VYR_API void _vyr_eex_pad_char(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_4byte_char(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_unbnd_char(VyrExerEncFrame *frame);
@@ -43,20 +43,20 @@ VYR_API void _vyr_eex_pad_bit(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_unbnd_bit(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_unbnd_octet(VyrExerEncFrame *frame);
 
-/* Identifiers as arcs in an array, as linked arcs, as contents octets; UTCTime and GeneralizedTime as VyrTimeStruct. */
+/* OBJID_ARRAY and _UNBND; _LINK; _ENCODED and RELATIVE_OID_ENCODED; UTCTIME and GENERALIZEDTIME. */
 VYR_API void _vyr_eex_unbnd_objid(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_link_objid(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_encoded_objid(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_utc_time(VyrExerEncFrame *frame);
 
-/* SET and SEQUENCE; CHOICE; lists in arrays, singly linked and doubly linked. */
+/* SET and SEQUENCE; CHOICE; SET OF and SEQUENCE OF as an array, a singly and a doubly linked list. */
 VYR_API void _vyr_eex_seq(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_choice(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_unbnd_seqof(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_link_seqof(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_dlink_seqof(VyrExerEncFrame *frame);
 
-/* Open types, also those bound to a PDU; ANY; CONTAINING. */
+/* Open types, including _REF_A and _REF_B; ANY; CONTAINING. */
 VYR_API void _vyr_eex_opentype(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_unbnd_any(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_containing(VyrExerEncFrame *frame);
@@ -65,7 +65,7 @@ VYR_API void _vyr_eex_containing(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_normal_int(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_normal_enum(VyrExerEncFrame *frame);
 
-/* The three variants for characters of one octet, and the three with BASE64; _WIDE_CHAR and _BASE64_WIDE_CHAR. */
+/* _UNBND_CHAR, _PAD_CHAR and _NLLTRM_CHAR; the same three with BASE64; _WIDE_CHAR; _BASE64_WIDE_CHAR. */
 VYR_API void _vyr_eex_normal_unbnd_char(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_base64_unbnd_char(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_normal_4byte_char(VyrExerEncFrame *frame);
@@ -87,7 +87,7 @@ VYR_API void _vyr_eex_normal_char_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_modified_char_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_decimal_char_real(VyrExerEncFrame *frame);
 
-/* What stands in every slot that was not named: code 25. */
+/* The default for every kind and variant without a routine: fails with code 25. */
 VYR_API void _vyr_eex_not_supported(VyrExerEncFrame *frame);
 
 /* Does nothing, like _vyr_eex_null: generated code refers to it so that it links with no other library. */

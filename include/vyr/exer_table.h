@@ -1,13 +1,13 @@
 /* The E-XER table: what XML encoding instructions (X.693 clauses 18 to 39) add to the control table.
  *
- * The compiler generates it for specifications with such instructions; the control table's start-up routine hands it to
- * the link functions of E-XER. The library only reads it. It has one record, VyrExerTypeInfo, for each type:
+ * E-XER needs this table, also for a specification without instructions. VyrControlTable.initFunc passes it to vyrLink_EExer
+ * and vyrLink_DExer. The library only reads it. It has one record, VyrExerTypeInfo, for each type:
  *
  *   a component, an alternative, an element   the record at its type index
  *   the root value, a value in an open type   the record at its PDU number
  *
- * So PDU n is type n, and type 0 is a dummy. Two uses of an ASN.1 type with different instructions are two types.
- * Indexes of components count from 0; 0xFFFF (VYR_EXER_NONE) stands for none.
+ * So PDU n must be type n, and type 0 is a dummy. Two uses of an ASN.1 type with different instructions are two types. Indexes
+ * of components count from 0; 0xFFFF (VYR_EXER_NONE) stands for none.
  */
 #ifndef VYR_EXER_TABLE_H
 #define VYR_EXER_TABLE_H
@@ -31,13 +31,13 @@ typedef struct VyrExerName
 typedef struct VyrExerSortedNames
 {
     uint16_t count;
-    const VyrExerName *entries; /* in the order of their octets, NULL first */
+    const VyrExerName *entries; /* sorted as by strcmp, NULL first */
 } VyrExerSortedNames;
 
 typedef struct VyrExerHashedName
 {
     const char *name;
-    uint16_t next; /* entry of the same chain; VYR_EXER_NONE ends it */
+    uint16_t next; /* next entry of the hash chain; VYR_EXER_NONE ends it */
     uint16_t value;
 } VyrExerHashedName;
 
@@ -85,7 +85,7 @@ typedef struct VyrExerNameMeaning
     uint32_t value;
 } VyrExerNameMeaning;
 
-/* For local names that differ whatever their namespaces. */
+/* For a set of names in which no local name occurs in two namespaces. */
 typedef struct VyrExerDistinctNames
 {
     VyrExerNameTable names; /* its values are indexes into meanings */
@@ -151,16 +151,16 @@ typedef struct VyrExerRestriction
 enum VyrExerMatchFlags
 {
     VYR_EXER_AMBIGUOUS = 0x2,     /* an element may begin more than one component: the decoder tries them in turn */
-    VYR_EXER_INSERTION_ONLY = 0x4 /* in the first position of a SEQUENCE: there are no further positions, and no names */
+    VYR_EXER_INSERTION_ONLY = 0x4 /* in positions[0] of a SEQUENCE: only insertionPoint is given */
 };
 
-/* What may come when a component of a SEQUENCE is the next one. */
+/* The XML elements that can occur when a given component of a SEQUENCE is the next one expected. */
 typedef struct VyrExerPosition
 {
     uint32_t flags;                     /* VyrExerMatchFlags */
     const VyrExerQualifiedNames *names; /* components by the names of their first elements; NULL: compare one by one */
-    uint16_t insertionPoint;            /* in the first position: the component before which newer versions put theirs;
-                                           VYR_EXER_NONE: behind the last */
+    uint16_t insertionPoint;            /* in positions[0]: the component after the extension insertion point; VYR_EXER_NONE:
+                                           the insertion point is at the end */
 } VyrExerPosition;
 
 /* SEQUENCE. */
@@ -191,7 +191,7 @@ typedef struct VyrExerListInfo
 {
     uint32_t unused;
     const VyrExerQualifiedNames *names; /* the elements that may begin an UNTAGGED item, or NULL */
-    uint32_t leastCount;                /* items that are decoded even from no content, when an item may be empty */
+    uint32_t leastCount;                /* the least number of items to decode when an item can have empty content */
 } VyrExerListInfo;
 
 /* ---- The record of a type ---- */
@@ -205,15 +205,16 @@ typedef struct VyrExerComponentList
     const uint32_t *orderValues; /* for each component, the enumerated value that names it */
 } VyrExerComponentList;
 
-/* What few types need. */
+/* Rarely needed properties of a type. */
 typedef struct VyrExerTypeExtra
 {
     const char *beforeTag; /* PI-OR-COMMENT: written as they are */
     const char *beforeValue;
     const char *afterValue;
     const char *afterTag;
-    const void *defaultForEmpty; /* the address of the value; of what is held through a pointer, and of a linked list, that
-                                    pointer. For a SEQUENCE it is a value of its content, or of one embedded text */
+    const void *defaultForEmpty; /* DEFAULT-FOR-EMPTY: the address of the value; with VYR_TYPE_POINTER and for linked lists, the
+                                    pointer itself. For a SEQUENCE: a value of its character content, or one EMBED-VALUES
+                                    string */
     const VyrExerComponentList *components;
     uint16_t nilIndex;          /* the component of USE-NIL, or that of VYR_EXER_CONTENT_COMPONENT */
     uint16_t anyAttrIndex;      /* with VYR_EXER_HAS_ANY_ATTRIBUTES */
@@ -243,17 +244,17 @@ enum VyrExerInstructions
     VYR_EXER_WHITESPACE_COLLAPSE = 0x10000
 };
 
-/* flags1: mostly what the compiler has worked out from them. */
+/* flags1: mostly facts derived from the instructions. */
 enum VyrExerTypeFlags
 {
-    VYR_EXER_OWN_NAME = 0x1,              /* NAME: the record's name stands for the identifier or type name */
+    VYR_EXER_OWN_NAME = 0x1,              /* NAME: the record's name replaces the identifier or type name */
     VYR_EXER_HOLDS_UNION = 0x2,           /* the type attribute of a USE-UNION CHOICE inside goes into this start tag */
     VYR_EXER_HAS_ATTRIBUTES = 0x4,        /* a component is ATTRIBUTE or ANY-ATTRIBUTES */
-    VYR_EXER_NO_TYPE_ATTRIBUTE = 0x8,     /* without a list of components: no alternative carries one; else all may */
+    VYR_EXER_NO_TYPE_ATTRIBUTE = 0x8,     /* if extra->components is NULL: no alternative has a type attribute */
     VYR_EXER_NO_NAME_CONFLICT = 0x10,     /* a USE-UNION alternative of a USE-TYPE CHOICE: its type names need no check */
     VYR_EXER_CONTENT_COMPONENT = 0x40,    /* the component at nilIndex is the character content of the element */
-    VYR_EXER_ORDER_LEADS = 0x80,          /* the order is the first component, or follows the embedded values, and its
-                                             values count the components behind it from 0 */
+    VYR_EXER_ORDER_LEADS = 0x80,          /* USE-ORDER: the order component is first, or follows the EMBED-VALUES component; its
+                                             values number the later components from 0 */
     VYR_EXER_QUALIFIED_CONTROLS = 0x100,  /* elements for control characters are in the namespace at rootNs */
     VYR_EXER_HOLDS_QNAMES = 0x200,        /* the start tag declares the namespaces of QNames in the content */
     VYR_EXER_TEXT = 0x400,                /* TEXT; on a character string: no control characters */
@@ -261,9 +262,9 @@ enum VyrExerTypeFlags
     VYR_EXER_FILL_DEFAULTS = 0x2000,      /* the decoder gives absent DEFAULT components their values */
     VYR_EXER_FRESH_PREFIXES = 0x4000,     /* items of ANY-ATTRIBUTES never use the prefixes of the table */
     VYR_EXER_MAY_BE_EMPTY = 0x8000,       /* a value may be encoded as nothing at all */
-    VYR_EXER_CHECKED = 0x10000,           /* values are checked against their constraints */
-    VYR_EXER_OWNS_BLOCKS = 0x20000,       /* a value points to memory of its own */
-    VYR_EXER_BARE_ITEM = 0x40000,         /* as an item of a list it gets no element around it: <true/><false/> */
+    VYR_EXER_CHECKED = 0x10000,           /* PDUs: check constraints; E-XER ignores VYR_TABLE_CONSTRAINTS */
+    VYR_EXER_OWNS_BLOCKS = 0x20000,       /* a value contains pointers to allocated memory */
+    VYR_EXER_BARE_ITEM = 0x40000,         /* as a list item it has no enclosing element: <true/><false/> */
     VYR_EXER_TAGGED_ITEMS = 0x80000,      /* a list whose items are elements, each on a line of its own */
     VYR_EXER_TYPE_ATTRIBUTE = 0x100000,   /* an alternative of USE-UNION that is named by a type attribute */
     VYR_EXER_ALTERNATIVE_ORDER = 0x400000, /* defaultAlt is set */
@@ -291,14 +292,14 @@ enum VyrExerNamespaceFlags
     VYR_EXER_NS_CHOSEN = 0x1,     /* the program has set the prefix */
     VYR_EXER_NS_RESERVED = 0x2,   /* the program can neither set nor get the prefix */
     VYR_EXER_NS_UNDECLARED = 0x4, /* never declared on the root element, as the namespace of the prefix xml */
-    VYR_EXER_NS_RARE = 0x8        /* not declared just because a call asks for all namespaces */
+    VYR_EXER_NS_RARE = 0x8        /* not declared by VYR_DECLARE_ALL_NAMESPACES */
 };
 
 typedef struct VyrExerNamespace
 {
     uint16_t flags; /* VyrExerNamespaceFlags */
     uint16_t unused;
-    const char *name;   /* name tables and restrictions should point to this very text */
+    const char *name;   /* name tables and restrictions should use this same pointer */
     const char *prefix; /* NULL: the default namespace */
 } VyrExerNamespace;
 
@@ -307,7 +308,7 @@ enum VyrExerTableFlags
     VYR_EXER_NAMESPACE_MODE = 0x7,    /* a mask */
     VYR_EXER_DEFAULT_ALLOWED = 0x1,   /* the mode in which a namespace may be the default one: all elements are qualified */
     VYR_EXER_SEARCH_ROOT_NAMES = 0x8, /* without rootNames, PDUs are found by the names in their records */
-    VYR_EXER_NO_ROOT_DEFAULT = 0x10   /* the root element's namespace does not become the default one unasked */
+    VYR_EXER_NO_ROOT_DEFAULT = 0x10   /* the root element's namespace is not made the default automatically */
 };
 
 typedef struct VyrExerTable
@@ -320,13 +321,13 @@ typedef struct VyrExerTable
     const void *unused2[2];
     const VyrExerQualifiedNames *rootNames; /* PDU numbers by the name of the root element, or NULL */
     const void *unused3;
-    const char *basePrefix; /* the encoder adds a number to it for namespaces that only values name */
+    const char *basePrefix; /* plus a number: the prefix of namespaces that occur only in values */
     uint16_t controlNs;     /* of the attributes nil and type */
     uint16_t rootNs;        /* of the elements that stand for control characters; declared on every root element */
 } VyrExerTable;
 
-/* The slots of the second table of routines that the link functions take. The routine of a kind picks one by the type's
- * instructions. */
+/* Variants, for the second list of routines that the link functions take. The routine of a kind selects the variant from the
+ * type's encoding instructions. */
 enum
 {
     VYR_EXER_VARIANT_NUMBER = 0,
@@ -337,7 +338,7 @@ enum
     VYR_EXER_VARIANT_OCTET = 5,
     VYR_EXER_VARIANT_BASE64_PAD_CHAR = 6,
     VYR_EXER_VARIANT_PAD_CHAR = 7,
-    VYR_EXER_VARIANT_BASE64_NLLTRM_CHAR = 8, /* 8 and 9: also characters in place behind a length */
+    VYR_EXER_VARIANT_BASE64_NLLTRM_CHAR = 8, /* 8 and 9: also VYR_KIND_CHAR_STRING_VARYING */
     VYR_EXER_VARIANT_NLLTRM_CHAR = 9,
     VYR_EXER_VARIANT_ANY_ELEMENT = 10,
     VYR_EXER_VARIANT_BASE64_WIDE_CHAR = 11,
@@ -358,11 +359,12 @@ enum
 
 /* ---- For programs ---- */
 
-/* The PDU whose root element has this name; namespaceName may be NULL. VYR_RC_INVALID_ENCODING and -1 in *pdu when there is none. */
+/* Finds the PDU whose root element has this name; namespaceName may be NULL. If there is none, returns VYR_RC_INVALID_ENCODING
+ * and sets *pdu to -1. */
 VYR_API int vyrIdentifyPDUByEXERName(VyrGlobal *world, const char *namespaceName, const char *localName, int *pdu);
 
-/* Chooses the prefix that this world writes for a namespace of the table; NULL makes it the default namespace. The text is not
- * copied. It is an ASCII name without colon, neither xml nor xmlns, that no namespace has yet. */
+/* Chooses the prefix that this world writes for a namespace of the table; NULL makes it the default namespace. The string is
+ * not copied. It must be an ASCII name without a colon, neither xml nor xmlns, and not in use for another namespace. */
 VYR_API int vyrSetNamespacePrefix(VyrGlobal *world, const char *namespaceName, const char *prefix);
 VYR_API int vyrGetNamespacePrefix(VyrGlobal *world, const char *namespaceName, const char **prefix);
 

@@ -1,7 +1,7 @@
 /* Encoding rules, and the flags of encoding and decoding.
  *
- * vyrSetEncodingFlags and vyrSetDecodingFlags set a world's flags for all later calls. Names that say "encoder" or
- * "decoder" act there only.
+ * vyrSetEncodingFlags and vyrSetDecodingFlags set a world's flags for all later calls. A flag whose comment says "encoder" or
+ * "decoder" has an effect only there.
  */
 #ifndef VYR_FLAGS_H
 #define VYR_FLAGS_H
@@ -13,7 +13,7 @@ enum VyrEncodingRules
     VYR_PER_ALIGNED = 1,
     VYR_PER_UNALIGNED = 2,
     VYR_DER = 3,
-    VYR_ECN = 4, /* no coder serves these */
+    VYR_ECN = 4, /* not supported */
     VYR_XER = 5,
     VYR_CXER = 6,
     VYR_CER = 7,
@@ -21,52 +21,82 @@ enum VyrEncodingRules
     VYR_OER = 9
 };
 
-#define IGNORE_PDU_TAG 0x1                 /* BER decoder: an outer tag that does not fit the PDU is accepted */
-#define DEBUGPDU 0x2                       /* print a trace of what is coded, and every message */
-#define BUFFER_PROVIDED 0x4                /* set by vyrEncode and vyrDecode when the caller gives the memory */
-#define RESTRAIN 0x8                       /* decoder: a value may use no more than the decoding length */
-#define DEFINITE 0x10                      /* BER encoder: definite lengths */
-#define INDEFINITE 0x20                    /* BER encoder: indefinite lengths */
-#define DETERMINE_ENC_LENGTH 0x40          /* encoder: count the octets, write none */
-#define FRONT_ALIGN 0x80                   /* BER encoder, definite lengths: start at the front of the caller's buffer */
-#define BACK_ALIGN 0x100                   /* BER encoder, indefinite lengths: end at the back of the caller's buffer */
-#define TRAPPING 0x200                     /* set: memory faults are not trapped. Set VYR_TRAP_ACCESS_VIOLATIONS to trap them */
-#define VYR_RELAXED 0x400                  /* decoder: accept forms that are longer than need be; never under DER and CER */
-#define NOCONSTRAIN 0x800                  /* no constraint check */
-#define OBJECT_HANDLE 0x1000               /* for the memory manager: the data pointer may name a marked object */
-#define AUTOMATIC_ENCDEC 0x2000            /* code the contents of open types along with the value */
-#define VYR_PRINT_MESSAGES 0x4000          /* print every message */
-#define VYR_SKIP_UNKNOWN_XML 0x10000       /* E-XER decoder: pass over elements and attributes of no component */
-#define VYR_TRAP_ACCESS_VIOLATIONS 0x20000 /* a bad pointer in a value ends the call with 14, not the process */
-#define DONT_FREE_ENCODED 0x40000          /* decoder: keep the encoding of an open type beside its decoded value */
-#define DONT_DO_ENCODED 0x80000            /* copier, comparator: leave out the encoded form of open and contained types */
-#define DONT_DO_DECODED 0x100000           /* copier, comparator: leave out their decoded form */
-#define SMART_POINTER 0x200000             /* for the memory manager, for the length of one of its calls */
-#define DEFER 0x400000                     /* encoder: write values that were kept encoded as they are */
-#define IGNORE_DEFER_DECODING 0x400000     /* decoder: decode at once what the specification defers */
-#define STRICT_CONSTRAINT_CHECKING 0x800000 /* extensible constraints and ENUMERATED types are checked as well */
-#define VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT 0x1000000
-#define COMPACT_XER_ENCODING 0x2000000 /* XML encoder: no line breaks, no indentation */
-#define NO_XML_DECLARATION 0x4000000
-#define STRICT_PER_ENCODING_OF_DEFAULT_VALUES 0x8000000
-#define VYR_CHECK_STORED_XML 0x10000000           /* XER encoder: stored XML text must be well formed */
-#define STRICT_ENCODING_DECODING_RULES 0x20000000 /* decoder: every rule of the standard */
-#define COMPRESS 0x40000000                       /* encodings travel compressed */
-#define VYR_DECLARE_ALL_NAMESPACES 0x80000000u /* E-XER encoder: the root element declares all of the table, used or not */
+/* vyrSetEncodingFlags, vyrSetDecodingFlags */
+#define VYR_IGNORE_PDU_TAG 0x1              /* BER decoder: accept an outermost tag that is not that of the PDU */
+#define VYR_DEBUGPDU 0x2                    /* print a trace of the encoding, and all error messages */
+#define VYR_BUFFER_PROVIDED 0x4             /* set by vyrEncode and vyrDecode when the caller provides the memory */
+#define VYR_RESTRAIN 0x8 /* decoder: limit the value's memory to vyrSetDecodingLength, set before each decode */
+#define VYR_DEFINITE 0x10                   /* BER encoder: definite lengths */
+#define VYR_INDEFINITE 0x20                 /* BER encoder: indefinite lengths */
+#define VYR_DETERMINE_ENC_LENGTH 0x40       /* encoder: count the octets, write none */
+#define VYR_FRONT_ALIGN 0x80                /* BER encoder, definite lengths: start at the front of the caller's buffer */
+#define VYR_BACK_ALIGN 0x100                /* BER encoder, indefinite lengths: end at the back of the caller's buffer */
+#define VYR_TRAPPING 0x200                  /* despite its name: do NOT trap memory faults; see VYR_TRAP_ACCESS_VIOLATIONS */
+#define VYR_RELAXED 0x400                   /* decoder: accept non-minimal encodings; ignored under DER and CER */
+#define VYR_NOCONSTRAIN 0x800               /* do not check constraints */
+#define VYR_OBJECT_HANDLE 0x1000            /* tells the memory manager that a data pointer may be a marked object */
+#define VYR_AUTOMATIC_ENCDEC 0x2000         /* also encode and decode the contents of open types */
+#define VYR_PRINT_MESSAGES 0x4000           /* print all error messages */
+#define VYR_SKIP_UNKNOWN_XML 0x10000        /* E-XER decoder: skip unknown elements and attributes */
+#define VYR_TRAP_ACCESS_VIOLATIONS 0x20000  /* a bad pointer in a value ends the call with code 14, not the process */
+#define VYR_DONT_FREE_ENCODED 0x40000       /* decoder: keep an open type's encoding; see docs/security.md */
+#define VYR_DONT_DO_ENCODED 0x80000         /* copying, comparing: ignore the encoded form of open and contained types */
+#define VYR_DONT_DO_DECODED 0x100000        /* copying, comparing: ignore their decoded form */
+#define VYR_SMART_POINTER 0x200000          /* set by the library for the memory manager, see memory_manager.h */
+#define VYR_DEFER 0x400000 /* encoder: a deferred value (kinds 64, 65) without an encoding is encoded from its decoded form */
+#define VYR_IGNORE_DEFER_DECODING 0x400000  /* decoder: decode deferred values instead of keeping their encoding */
+#define VYR_STRICT_CONSTRAINT_CHECKING 0x800000 /* also check extensible constraints; decoders ignore it */
+#define VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT 0x1000000 /* encoder: accept a value that is in no extensible object set */
+#define VYR_COMPACT_XER_ENCODING 0x2000000  /* XML encoder: no line breaks, no indentation */
+#define VYR_NO_XML_DECLARATION 0x4000000    /* XML encoder: no <?xml ...?> */
+#define VYR_STRICT_PER_ENCODING_OF_DEFAULT_VALUES 0x8000000 /* PER encoder: omit components that equal their DEFAULT */
+#define VYR_CHECK_STORED_XML 0x10000000     /* XER encoder: check that the stored XML of an open type is well-formed */
+#define VYR_STRICT_ENCODING_DECODING_RULES 0x20000000 /* decoder: stricter checks; they do not enforce DER or CER */
+#define VYR_COMPRESS 0x40000000             /* compress the output, decompress the input; see compression.h */
+#define VYR_DECLARE_ALL_NAMESPACES 0x80000000u /* E-XER encoder: the root element also declares unused namespaces */
+
+/* The same flags without the prefix; comments and documents use these names. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
+#define IGNORE_PDU_TAG VYR_IGNORE_PDU_TAG
+#define DEBUGPDU VYR_DEBUGPDU
+#define BUFFER_PROVIDED VYR_BUFFER_PROVIDED
+#define RESTRAIN VYR_RESTRAIN
+#define DEFINITE VYR_DEFINITE
+#define INDEFINITE VYR_INDEFINITE
+#define DETERMINE_ENC_LENGTH VYR_DETERMINE_ENC_LENGTH
+#define FRONT_ALIGN VYR_FRONT_ALIGN
+#define BACK_ALIGN VYR_BACK_ALIGN
+#define TRAPPING VYR_TRAPPING
+#define NOCONSTRAIN VYR_NOCONSTRAIN
+#define OBJECT_HANDLE VYR_OBJECT_HANDLE
+#define AUTOMATIC_ENCDEC VYR_AUTOMATIC_ENCDEC
+#define DONT_FREE_ENCODED VYR_DONT_FREE_ENCODED
+#define DONT_DO_ENCODED VYR_DONT_DO_ENCODED
+#define DONT_DO_DECODED VYR_DONT_DO_DECODED
+#define SMART_POINTER VYR_SMART_POINTER
+#define DEFER VYR_DEFER
+#define IGNORE_DEFER_DECODING VYR_IGNORE_DEFER_DECODING
+#define STRICT_CONSTRAINT_CHECKING VYR_STRICT_CONSTRAINT_CHECKING
+#define COMPACT_XER_ENCODING VYR_COMPACT_XER_ENCODING
+#define NO_XML_DECLARATION VYR_NO_XML_DECLARATION
+#define STRICT_PER_ENCODING_OF_DEFAULT_VALUES VYR_STRICT_PER_ENCODING_OF_DEFAULT_VALUES
+#define STRICT_ENCODING_DECODING_RULES VYR_STRICT_ENCODING_DECODING_RULES
+#define COMPRESS VYR_COMPRESS
+#endif
 
 /* vyrSetInternalFlags */
-#define VYR_API_NEGATIVE_PDUS 0x1        /* the copier accepts negative PDU numbers */
+#define VYR_API_NEGATIVE_PDUS 0x1        /* vyrCpyValue and vyrPrintPDU accept negative PDU numbers */
 #define VYR_API_TYPE_INDEXES 0x2         /* PDU numbers are type indexes */
-#define VYR_API_NO_OBJECT_HANDLES 0x4    /* with the flag above: the freeing walk marks no object handles */
-#define VYR_API_FREE_BOUND_ENCODINGS 0x8 /* the freeing walk visits encodings of kind 65 */
+#define VYR_API_NO_OBJECT_HANDLES 0x4    /* with the flag above: dpduWalk expects no marked objects */
+#define VYR_API_FREE_BOUND_ENCODINGS 0x8 /* dpduWalk also visits the encodings of kind 65 */
 #define VYR_API_CONSTRAINT_PATHS 0x10    /* constraint messages carry a numeric component path */
 #define VYR_API_KEEP_CONTAINED 0x20      /* the BER decoder leaves contained values encoded */
 #define VYR_API_XML_NEWLINE 0x200        /* the XML encoders end with a newline */
-#define VYR_API_VISITED_SET 0x400        /* the freeing walk passes over blocks of the world's pointer set */
+#define VYR_API_VISITED_SET 0x400        /* dpduWalk skips the blocks in the world's pointer set */
 
 /* vyrSetPresetDecFlags */
 #define VYR_PRESET_UPDATE_INPUT 0x1 /* the input buffer afterwards describes what follows the PDU */
 #define VYR_PRESET_TYPE_INDEXES 0x2 /* PDU numbers are type indexes */
-#define VYR_PRESET_USER_WORD 0x4    /* open types carry a fifth word */
+#define VYR_PRESET_USER_WORD 0x4    /* open types have a fifth, pointer-sized member for the application */
 
 #endif

@@ -1,7 +1,7 @@
 /* Memory, files and marked objects.
  *
- * Without a world, and for a world without a memory manager (before vyrinit, after vyrterm), functions that return a code
- * answer 6 and 38, those that return a pointer NULL, and the others do nothing. */
+ * When world is NULL, or has no memory manager (before vyrinit, after vyrterm), functions with a return code return 6 or 38,
+ * functions that return a pointer return NULL, and the others do nothing. */
 #ifndef VYR_MEMORY_H
 #define VYR_MEMORY_H
 
@@ -11,46 +11,51 @@
 extern "C" {
 #endif
 
-/* Frees a decoded value: 0, or a code. freePDU is the same with an argument that is not used. */
+/* Frees a decoded value. Returns 0 or a return code. freePDU is a synonym; spare is not used. */
 VYR_API int vyrFreePDU(VyrGlobal *world, int pdu, void *value);
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API int freePDU(VyrGlobal *world, int pdu, void *value, void *spare);
+#endif
 
-/* Frees an encoding: the value member of a VyrBuf. Two names for one thing. */
+/* Frees an encoding: the value member of a VyrBuf. freeBUF is a synonym. */
 VYR_API void vyrFreeBuf(VyrGlobal *world, void *encoding);
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API void freeBUF(VyrGlobal *world, void *encoding);
+#endif
 
-/* The application's allocation routines (vyrSetUserMallocFreeRealloc), and calling them. What texts the library allocates for
- * the application is freed with vyrFree. */
+/* Set, get and call the allocation functions that the world uses for the application's data. Strings that the library allocates
+ * for the application are freed with vyrFree. */
 VYR_API int vyrSetUserMallocFreeRealloc(VyrGlobal *world, VyrUserMalloc allocate, VyrUserFree release, VyrUserRealloc resize);
 VYR_API int vyrGetUserMallocFreeRealloc(VyrGlobal *world, VyrUserMalloc *allocate, VyrUserFree *release,
                                         VyrUserRealloc *resize);
 VYR_API void *vyrMalloc(VyrGlobal *world, size_t size);
 VYR_API void vyrFree(VyrGlobal *world, void *block);
 
-/* Blocks like those that decoded values consist of: they can be hung into a value and are then freed with it, else with
- * vyrFreeMemory. The second function fills them with zeros. NULL when there is no memory. */
+/* Allocate a block as decoders do. vyrFreePDU frees it if the value points to it; otherwise free it with vyrFreeMemory.
+ * vyrGetInitializedMemory zeroes the block. NULL: out of memory. */
 VYR_API void *vyrGetMemory(VyrGlobal *world, uint32_t size);
 VYR_API void *vyrGetInitializedMemory(VyrGlobal *world, uint32_t size);
 VYR_API void vyrFreeMemory(VyrGlobal *world, void *block);
 
-/* Plain malloc and free. vyrReallocMem always answers NULL. */
+/* Plain malloc and free. vyrReallocMem always returns NULL. */
 VYR_API void *vyrGetMem(size_t size);
 VYR_API void vyrReleaseMem(void *block);
 VYR_API void *vyrReallocMem(void *block, size_t size);
 
-/* Gives the world another memory manager: kind 0 the default (vyrdmem), 5 the library called name. The others (1, 2, 4, 6)
- * are not shipped; they are looked for beside this library as libvyrfmem.so, libvyrsmem.so, libvyromem.so and libvyrpmem.so.
- * Returns its module, or NULL when it can't be loaded; the world then keeps the manager it had, unless the
- * new one was found and failed to start. Free values and encodings before, and set allocation routines of your own again. */
+/* Replaces the world's memory manager: kind 0 is the default (vyrdmem), 5 the shared library called name. Kinds 1, 2, 4 and 6
+ * are not shipped; they are looked for in this library's directory as libvyrfmem.so, libvyrsmem.so, libvyromem.so and
+ * libvyrpmem.so. Returns the module handle, or NULL when loading fails; the world then keeps its old manager, unless the new
+ * one was found and failed to initialize. Free all values and encodings before this call, and set your own allocation functions
+ * again after it. */
 VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name);
 
-/* Marked objects: a value whose type allows it may hold what vyrMarkObj returns in place of the address of its octets.
- * kind VYR_FILE: object is the name of a file that holds them. kind VYR_MEMORY: object is their address. vyrTestObj
- * tells the kind of a pointer, vyrGetObj gives the name or the octets, vyrFreeObjectStack unmarks all. When
- * vyrMarkObj answers NULL, vyrGetErrMsg tells why; the default memory manager serves no other kinds, such as sockets.
+/* A marked object is a token that replaces the data pointer of a string whose type has VYR_TYPE_OBJECT_HANDLE. vyrMarkObj makes
+ * one: for kind VYR_FILE object is the name of a file with the data, for VYR_MEMORY the address of the data. When it returns
+ * NULL, vyrGetErrMsg says why; the default memory manager supports no other kinds, such as sockets. vyrTestObj returns the kind
+ * of any pointer, vyrGetObj the file name or the address. vyrFreeObjectStack unmarks all objects.
  *
- * A marked file may also be the input of vyrDecode. Each decode begins at its start, unless vyrSkipPadBytes or a decode under
- * VYR_PRESET_UPDATE_INPUT has moved it on. */
+ * A marked file may also be the input of vyrDecode. Each decode begins at the start of the file, unless vyrSkipPadBytes or a
+ * decode under VYR_PRESET_UPDATE_INPUT has advanced the position. */
 VYR_API void *vyrMarkObj(VyrGlobal *world, int kind, void *object);
 VYR_API int vyrUnmarkObj(VyrGlobal *world, void *object);
 VYR_API void *vyrGetObj(VyrGlobal *world, void *object);
@@ -58,7 +63,7 @@ VYR_API int vyrTestObj(VyrGlobal *world, const void *object);
 VYR_API int vyrFreeObjectStack(VyrGlobal *world);
 
 /* While a decoder input file is open, vyrDecode reads from it; while an encoder output file is open, vyrEncode writes to it.
- * The input that vyrDecode is given is not read then, but its address must not be NULL. 0, or 54 to 60. */
+ * vyrDecode then ignores its input buffer, but input->value must not be NULL. They return 0, or 54 to 60. */
 VYR_API int vyrOpenDecoderInputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseDecoderInputFile(VyrGlobal *world);
 VYR_API int vyrOpenEncoderOutputFile(VyrGlobal *world, const char *name);
@@ -69,11 +74,12 @@ VYR_API int vyrCloseEncoderOutputFile(VyrGlobal *world);
 VYR_API int vyrSetMinFileSize(VyrGlobal *world, int32_t size);
 VYR_API int32_t vyrGetMinFileSize(VyrGlobal *world);
 
-/* Octets read from the input file ahead of the decoder: set gives the first ones, get what is left. 0, or 47 and 48. */
+/* The read-ahead buffer of the decoder input file: vyrSetBuffer supplies octets to be decoded first, vyrGetBuffer returns those
+ * that are left. They return 0, or 47 and 48. */
 VYR_API int vyrGetBuffer(VyrGlobal *world, VyrBuf *buffer);
 VYR_API int vyrSetBuffer(VyrGlobal *world, VyrBuf *buffer);
 
-/* For sockets, which the default memory manager does not serve: 25. */
+/* For sockets. The default memory manager does not support them and returns 25. */
 VYR_API int vyrSetTimeout(VyrGlobal *world, int timeout);
 
 #ifdef __cplusplus

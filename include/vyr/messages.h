@@ -1,15 +1,15 @@
 /* Return codes and messages.
  *
- * A function that fails returns one of the codes below; many different mistakes share a code. What exactly went wrong, and
- * where in the value or the encoding, stands in the message:
+ * A function that fails returns one of the codes below; many different errors share a code. The error message says what exactly
+ * went wrong, and where in the value or the encoding:
  *
  *     if (vyrDecode(&world, &pdu, &input, &value) != 0)
  *         fputs(vyrGetErrMsg(&world), stderr);
  *
  *     D0031S: Inconsistent lengths; check field 'number' (type: EmployeeNumber) of PDU #1 'PersonnelRecord'.
  *
- * A message starts with D when a decoder wrote it, else with E, and ends with a newline. The place in the value is named from
- * the inside out; a position in the input follows where the decoder knows one.
+ * A message starts with D when a decoder wrote it, else with E, and ends with a newline. It names the components from the
+ * innermost outwards, then the position in the input if the decoder knows it.
  */
 #ifndef VYR_MESSAGES_H
 #define VYR_MESSAGES_H
@@ -163,22 +163,24 @@ enum VyrReturnCode
     VYR_RC_LAST = VYR_RC_SOCKET_WRITE_TIMEOUT
 };
 
-/* A constant text; NULL for a number that is no return code. world may be NULL; with one, codes 9 and 10 are explained for
- * what the world did last, encoding or decoding. */
+/* A constant description of a code; NULL for a number that is not a return code. world may be NULL; otherwise codes 9 and 10
+ * are described for the world's last operation, encoding or decoding. */
 VYR_API const char *vyrDescribeReturnCode(VyrGlobal *world, int code);
 
 /* The message of the world's last failure; empty when there was none. It stays valid until the next call on the world. */
 VYR_API const char *vyrGetErrMsg(VyrGlobal *world);
 
 /* Frees a message that was longer than 512 octets. The library does so by itself. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API void free_ext_errMsg(VyrGlobal *world);
+#endif
 
-/* The message table: 308 rows. Numbers inside a text are part of the text; error routines get the index of a row. */
+/* The message table. A message is identified by its row, the index in this table; the number in its text is unrelated. */
 enum VyrMessageFlags
 {
     VYR_MSG_DETAIL_MASK = 0xF, /* VyrMessageDetail */
     VYR_MSG_SEVERE = 0x20,     /* always ends the call */
-    VYR_MSG_NO_PATH = 0x40     /* says nothing of the place in the value */
+    VYR_MSG_NO_PATH = 0x40     /* has no component path */
 };
 
 enum VyrMessageDetail
@@ -203,19 +205,21 @@ typedef struct VyrMessageRow
 
 extern VYR_API const VyrMessageRow vyrErrMsgs[308];
 
-/* The coders' error routine. Formats the message of a row and ends the running call: it does not return, except in a BER
- * decode that prints its messages, after a row that is not severe. Outside of calls it returns the row's code. detail points at
- * 8 octets, or is a text. */
+/* The error routine of encoders and decoders. Formats the message of a row and ends the running call. It does not return,
+ * except after a row without VYR_MSG_SEVERE in a BER decode that prints its messages. Outside a call it returns the row's code.
+ * detail points to 8 octets or to a string, as the row's VyrMessageDetail says. */
 VYR_API int vyrDenError(VyrGlobal *world, int row, const void *detail);
 
-/* The same for code that knows no rows, such as a memory manager. kind: 0 end of input, 1 output buffer too small, 2 no octets
- * requested, 3 block too large, 4 out of memory, 5 unknown object, 6 anything else, 7 end of input file, 8 input file not opened,
- * 9 compression not linked, 10 compression failed, 11 misencoded value, 12 a file or socket failed. detail is a text for 7 and 8;
- * else NULL or the address of a 32-bit number, for 12 that of the failure. */
+/* Like vyrDenError, for a memory manager, with a kind of error in place of a row: 0 end of input, 1 output buffer too small, 2
+ * no octets requested, 3 block too large, 4 out of memory, 5 unknown object, 6 anything else, 7 end of input file, 8 input file
+ * not opened, 9 compression not linked, 10 compression failed, 11 misencoded value, 12 a file or socket failed. detail is a
+ * string for 7 and 8; otherwise NULL or the address of a 32-bit number, which for 12 identifies the failure. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API void handlerr(VyrGlobal *world, int kind, const void *detail);
+#endif
 
-/* Formats the message of a row outside a call into buffer, which has room for 512 octets, and returns its code. letter is 'E'
- * or 'D'. */
+/* Formats the message of a row outside a call into buffer, which must have 512 octets, and returns its code. letter is 'E' or
+ * 'D'. */
 VYR_API int vyr_apiError(VyrGlobal *world, char *buffer, int row, int letter, const void *detail);
 
 #ifdef __cplusplus

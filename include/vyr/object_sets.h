@@ -1,4 +1,4 @@
-/* Information object sets while a program runs: looking objects up, and changing sets that are extensible.
+/* Information object sets (X.681) at run time: looking up objects, and changing extensible sets.
  *
  *     static const uint16_t setFlags[] = {VYR_SET_EXTENSIBLE, 0};
  *     vyrInitObjectSetInfo(&world, setFlags);
@@ -6,10 +6,11 @@
  *     if (!vyrGetInfoObject(&world, 1, &code)) vyrAddInfoObject(&world, 1, &newOperation);
  *
  * Sets are numbered from 1 in the order of the control table. An object is a value of the set's class, a struct that the
- * compiler has generated. It stays the program's own, and must live as long as it is in the set.
+ * compiler has generated. The program owns it, and it must live as long as it is in the set.
  *
- * Decoding and encoding go by the objects as well: they tell which type an open type holds. For that a world needs
- * vyrInitObjectSetInfo, whether sets change or not. Changes serve the world, and the duplicates made of it after its first.
+ * Encoders and decoders use the objects to find the type of an open type's contents. For that a world needs
+ * vyrInitObjectSetInfo, even if no set changes. A change is seen by the world, and by the duplicates that were made of it after
+ * its first change.
  */
 #ifndef VYR_OBJECT_SETS_H
 #define VYR_OBJECT_SETS_H
@@ -22,24 +23,25 @@ extern "C" {
 
 enum
 {
-    VYR_SET_EXTENSIBLE = 0x4 /* objects may be added and removed; a value that no object allows is no error */
+    VYR_SET_EXTENSIBLE = 0x4 /* objects may be added and removed; a value that matches no object is no error */
 };
 
-/* Lets a world use its control table's sets. flags holds a word for each set, and must outlive the world. Returns the world. */
+/* Enables the object sets of the world's control table. flags has an entry for each set, and must outlive the world. Returns
+ * world. */
 VYR_API VyrGlobal *vyrInitObjectSetInfo(VyrGlobal *world, const uint16_t *flags);
 
-/* The first object of a set; those that follow hang on its next member. NULL: there is none. */
+/* The first object of a set, as the head of a linked list. NULL: the set is empty or does not exist. */
 VYR_API VyrInfoObject *vyrGetInfoObjectSet(VyrGlobal *world, int set);
 
 /* The object whose key, its first UNIQUE field, equals the value at key; NULL when there is none. */
 VYR_API void *vyrGetInfoObject(VyrGlobal *world, int set, const void *key);
 
-/* Add an object to a set, or take it out: the one at this very address. 0, or:
+/* Add an object to a set, or remove the object with this address. They return 0, or:
  *   6   a NULL argument, or there is no such set
  *   7   vyrInitObjectSetInfo was not called
- *   8   out of memory, 49 the same in another place
- *   9   the object's key is a CHOICE without alternative
- *   25  the key's type can't be looked up
+ *   8   out of memory; also 49
+ *   9   the object's key is a CHOICE with no alternative selected
+ *   25  the key's type is not supported as a key
  *   50  the set has an object with the same value in a UNIQUE field. Under VYR_RELAXED only the key counts
  *   51  the class has no UNIQUE field
  *   52  the object is not in the set

@@ -1,12 +1,12 @@
-/* The Octet Encoding Rules (X.696), for generated code. Programs only choose VYR_OER with vyrSetEncodingRules.
+/* The Octet Encoding Rules (X.696), for control tables. Programs only select VYR_OER with vyrSetEncodingRules.
  *
- * A control table's start-up routine names a routine for each kind that its types have:
+ * VyrControlTable.initFunc passes a routine for each kind of type that the table has:
  *
  *     static const uint32_t kinds[] = {VYR_KIND_INTEGER, VYR_KIND_SEQUENCE};
  *     static const VyrRoutine encoders[] = {(VyrRoutine)_vyr_eo_int, (VyrRoutine)_vyr_eo_seq};
  *     vyrLinkEOer(world, 2, kinds, encoders);
  *
- * The library copies both arrays. When it has no memory for that, vyrinit returns 8.
+ * The library copies both arrays. If that runs out of memory, vyrinit returns 8.
  */
 #ifndef VYR_OER_H
 #define VYR_OER_H
@@ -20,12 +20,12 @@ extern "C" {
 VYR_API void vyrLinkEOer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 VYR_API void vyrLinkDOer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 
-/* Only the library calls the routines, and only it knows these records. */
+/* Opaque. Only the library calls the routines below. */
 typedef struct VyrOerEncoder VyrOerEncoder;
 typedef struct VyrOerDecoder VyrOerDecoder;
 typedef struct VyrOerType VyrOerType;
 
-/* ---- Encoding, with the kinds (VYR_KIND_...) that each routine serves ---- */
+/* ---- Encoding, with the kinds (VYR_KIND_...) that each routine handles ---- */
 
 VYR_API void _vyr_eo_int(VyrOerEncoder *, const VyrOerType *, const void *value);              /* INTEGER: 0, 55 */
 VYR_API void _vyr_eo_huge_int(VyrOerEncoder *, const VyrOerType *, const void *value);         /* 62 */

@@ -1,17 +1,18 @@
-/* OBJECT IDENTIFIERs and RELATIVE-OIDs: from contents octets of their encoding to text and back.
+/* OBJECT IDENTIFIERs and RELATIVE-OIDs: conversion between their BER contents octets and text.
  *
- * Texts come in dotted form, 1.2.840, or in ASN.1 value notation, { 1 2 840 }. Both are read alike. Arcs have up to 64 bits.
+ * Text is in dotted form, 1.2.840, or in ASN.1 value notation, { 1 2 840 }. The functions that read text accept both. Arcs have
+ * up to 64 bits.
  *
  *     VyrBuf text = {0, NULL};
  *     if (vyrEncodedOidToDotVal(&world, &oid, &text) == 0) puts((const char *)text.value);
  *     vyrFree(&world, text.value);
  *
- * A result goes into the buffer that the last argument names, or, when it names none, into a new block that the application
- * frees with vyrFree. The length is then that of the result; for a text it counts the NUL at the end.
+ * The result is written to the buffer that the last argument describes. If its value is NULL, the library allocates one, to be
+ * freed with vyrFree. On return its length is that of the result, including the NUL of a text.
  *
- * Return codes: 0; 1 the caller's buffer is too small (a text is cut); 5 the contents octets are no identifier; 6 an argument
- * is NULL; 8 no memory; 10 the text is empty, holds something else than numbers or has fewer than the two arcs of an OBJECT
- * IDENTIFIER; 33 an arc is out of range.
+ * Return codes: 0; 1 the caller's buffer is too small (text is truncated); 5 the contents octets are invalid; 6 an argument is
+ * NULL; 8 out of memory; 10 the text is empty, has anything but numbers, or has fewer than the two arcs that an OBJECT
+ * IDENTIFIER needs; 33 an arc is out of range.
  */
 #ifndef VYR_OID_H
 #define VYR_OID_H

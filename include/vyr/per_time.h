@@ -1,16 +1,17 @@
 /* The time types of X.680 in PER: TIME, DATE, TIME-OF-DAY, DATE-TIME, DURATION.
  *
- * Values are ISO 8601 texts. PER sends their fields as numbers, in an encoding of its own for each property setting (X.691 32).
- * Generated code links the routines of the settings that its types have; a value of any other fails with code 25:
+ * Values are ISO 8601 strings. PER encodes their fields as numbers, in a different way for each combination of property
+ * settings (X.691 32). Each combination has a number, its slot. VyrControlTable.initFunc links the routines of the settings
+ * that its types have; a value of any other fails with code 25:
  *
  *     static const uint32_t slots[] = {7, 21, 33};
  *     static const VyrRoutine encoders[] = {(VyrRoutine)_vyr_ept_date, (VyrRoutine)_vyr_ept_time_of_day,
  *                                           (VyrRoutine)_vyr_ept_date_time};
  *     vyrLink_EPerTime(world, 3, slots, encoders);
  *
- * In the entry of a time type, count is the slot of its setting. Where that has parts, the low octet of index is the slot of the
- * time and the high octet that of the date; these must be linked as well. bound is the index of the number of fraction digits
- * in the table of vyrLinkPropertySettingsConstraint, or -1 for one digit.
+ * In the entry of a time type, count is the slot of its setting. For a combination of date and time, or an interval, the low
+ * octet of index is the slot of the time and the high octet that of the date; these must be linked as well. bound is the index
+ * of the number of fraction digits in the table of vyrLinkPropertySettingsConstraint, or -1 for one digit.
  */
 #ifndef VYR_PER_TIME_H
 #define VYR_PER_TIME_H
@@ -21,14 +22,15 @@
 extern "C" {
 #endif
 
-/* routines[i] serves slots[i]; slots above 54 are passed over. The arrays are copied. Without memory, vyrinit fails with 8. */
+/* routines[i] handles slots[i]; slots above 54 are ignored. The arrays are copied; if that runs out of memory, vyrinit fails
+ * with 8. */
 VYR_API void vyrLink_EPerTime(VyrGlobal *world, uint16_t count, const uint32_t *slots, const VyrRoutine *routines);
 VYR_API void vyrLink_DPerTime(VyrGlobal *world, uint16_t count, const uint32_t *slots, const VyrRoutine *routines);
 
-/* Codes the value at which the running coder stands. Only the coder calls it. */
+/* Encodes or decodes the current value. Only the PER coder calls it. */
 typedef void VyrPerTimeRoutine(VyrGlobal *world);
 
-/* Each slot with a value of its setting, its encoder and its decoder. */
+/* Each slot with an example value, its encoder and its decoder. */
 /* clang-format off */
 /*  0  any of those below */
 VYR_API VyrPerTimeRoutine _vyr_ept_mixed, _vyr_dpt_mixed;

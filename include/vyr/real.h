@@ -1,14 +1,15 @@
-/* REAL values: their special values and their texts.
+/* REAL values: special values and printing.
  *
- * A REAL is held as a double, a float or a decimal text, or as a struct that has either (VYR_KIND_REAL, _DECIMAL, _MIXED):
+ * A REAL is held as a double, a float or a decimal string, or as a struct that holds a double or a string (VYR_KIND_REAL,
+ * _DECIMAL, _MIXED):
  *
- *                        double, float                 text
+ *                        double, float                 string
  *     PLUS-INFINITY      the greatest finite number    PLUS_INFINITY
  *     MINUS-INFINITY     the least finite number       MINUS_INFINITY
  *     NOT-A-NUMBER       a NaN                         NOT_A_NUMBER
  *     minus zero         -0.0                          -0
  *
- * Encoders take infinities of the machine as well; decoders make the numbers above:
+ * Encoders also accept IEEE infinities; decoders produce the values above:
  *
  *     if (vyr_is_float_special_value(&level, sizeof level, VYR_REAL_PLUS_INFINITY)) ...
  */
@@ -31,29 +32,33 @@ typedef enum VyrRealSpecial
     VYR_REAL_MINUS_ZERO = 0x43
 } VyrRealSpecial;
 
-/* real: a double when size is 8, a float when it is 4. Nothing else has special values. */
+/* real points to a double when size is 8, to a float when it is 4. Other sizes count as VYR_REAL_ORDINARY. */
 VYR_API int vyr_is_float_special_value(const void *real, int size, int special);
 
-/* 1; 0 and nothing written for zero and whatever else is no VyrRealSpecial. */
+/* Stores an infinity, NaN or minus zero and returns 1. For any other value of special it stores nothing and returns 0. */
 VYR_API int vyr_set_float_special_value(void *real, int size, int special);
 
 /* "PLUS-INFINITY", or "PLUS_INFINITY" when underscore is not 0; "0", "-0"; NULL for an ordinary number. */
 VYR_API const char *vyr_get_float_special_value_string(const void *real, int size, int underscore);
 
-/* The rest works on values of all three kinds, in a world that is set up. */
+/* The following functions take values of all three REAL kinds, and need an initialized world. */
 
-/* Prints a value: { mantissa 3, base 2, exponent -1 } for 1.5 held as a number, 15E-1 for the text 1.5. */
+/* Prints a value: { mantissa 3, base 2, exponent -1 } for 1.5 held as a number, 15E-1 for the string "1.5". */
 VYR_API void vyrPrintReal(VyrGlobal *world, const VyrTypeEntry *type, const void *real);
 
-/* Writes the same into text, which has room for 84 characters. braces not 0: { 15E-1 } for a decimal text. */
+/* Like vyrPrintReal, into a buffer of 84 characters. If braces is not 0, a decimal string is written as { 15E-1 }. */
 VYR_API void vyr_print_real_buffered(VyrGlobal *world, char *text, const VyrTypeEntry *type, const void *real, int braces);
 
-/* A short text such as 15E-1, or {mantissa 15, base 10, exponent -1} under compatibility flag 0x100, that the caller frees with
- * vyrFree. Of a double or float it shows seven digits. NULL: no memory, or no such text for this value. */
+/* A short string such as 15E-1, or {mantissa 15, base 10, exponent -1} under compatibility flag 0x100; free it with vyrFree. A
+ * double or float is shown with seven digits. NULL: out of memory, or the value has no such form. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API char *GetDisplayValueOfFloatType(VyrGlobal *world, const VyrTypeEntry *type, const void *real);
+#endif
 
-/* Writes a number as "%f" does, always with a decimal point. text has room for 318 characters. */
+/* Writes a number as "%f" does, always with a decimal point. text must have 318 characters. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API void sprintfDouble(char *text, const double *number);
+#endif
 
 #ifdef __cplusplus
 }

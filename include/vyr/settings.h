@@ -1,8 +1,8 @@
 /* Settings of a world.
  *
- * Unless a comment says otherwise, setters return 0, or 6 when world is NULL, and getters answer all ones (-1) for a NULL
- * world. Encoding rules, nesting limits and printing can be set between vyrinit and vyrterm only; outside, their functions
- * answer as for NULL.
+ * Unless a comment says otherwise, setters return 0, or 6 when world is NULL, and getters return all ones (-1) for a NULL
+ * world. Encoding rules, nesting limits and printing can be set only between vyrinit and vyrterm; at other times their
+ * functions behave as for a NULL world.
  */
 #ifndef VYR_SETTINGS_H
 #define VYR_SETTINGS_H
@@ -15,11 +15,12 @@ extern "C" {
 #endif
 
 /* Encoding rules: VYR_BER, ... Returns 22 for rules that don't exist (nothing is stored), 23 for rules that the control table
- * did not link (they are stored, and coding will fail). vyrinit chose BER, or the only rules that are linked. */
+ * did not link (they are stored, and coding will fail). The default is BER, or the first linked rules if BER is not linked. */
 VYR_API int vyrSetEncodingRules(VyrGlobal *world, uint32_t rules);
 VYR_API uint32_t vyrGetEncodingRules(VyrGlobal *world);
 
-/* Flags of later calls, see flags.h. vyrSetFlags sets both, vyrGetFlags joins both. */
+/* Flags of later calls, see flags.h. A setter replaces all flags. vyrSetFlags sets encoding and decoding flags; vyrGetFlags
+ * returns their union. */
 VYR_API int vyrSetEncodingFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetEncodingFlags(VyrGlobal *world);
 VYR_API int vyrSetDecodingFlags(VyrGlobal *world, uint32_t flags);
@@ -27,8 +28,8 @@ VYR_API uint32_t vyrGetDecodingFlags(VyrGlobal *world);
 VYR_API int vyrSetFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetFlags(VyrGlobal *world);
 
-/* Before a decode: the size of the caller's area, or, with RESTRAIN, the most memory the value may use. After it: the memory
- * that it uses. */
+/* Before a decode: the size of the caller's buffer, or, with RESTRAIN, the most memory that the value may use. A successful
+ * decode overwrites it with the memory that the value does use, so set a limit again before every decode. */
 VYR_API int vyrSetDecodingLength(VyrGlobal *world, uint32_t length);
 VYR_API uint32_t vyrGetDecodingLength(VyrGlobal *world);
 
@@ -45,29 +46,29 @@ VYR_API uint32_t vyrGetPresetDecFlags(VyrGlobal *world);
 VYR_API int vyrSetInternalFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetInternalFlags(VyrGlobal *world);
 
-/* How deep encodings may nest before decoding fails: constructed strings (10; code 108), and SET, SEQUENCE, SET OF, SEQUENCE
- * OF, CHOICE (64; code 109). 0: no limit. */
+/* The deepest nesting that decoders accept: of constructed BER strings (default 10; code 108), and of SET, SEQUENCE, SET OF,
+ * SEQUENCE OF and CHOICE (default 64; code 109). 0 removes the limit, and lets input overflow the stack. */
 VYR_API int vyrSetConstructedNestingLimit(VyrGlobal *world, uint32_t limit);
 VYR_API uint32_t vyrGetConstructedNestingLimit(VyrGlobal *world);
 VYR_API int vyrSetSeqSetNestingLimit(VyrGlobal *world, uint32_t limit);
 VYR_API uint32_t vyrGetSeqSetNestingLimit(VyrGlobal *world);
 
-/* With on not 0, decoders record how deep SET, SEQUENCE, ... nested at most, for vyrGetMaxNesting. vyrResetNesting starts the
- * count of the running decode anew; decoders call it themselves. */
+/* If on is not 0, decoders record the deepest nesting of SET, SEQUENCE, ... for vyrGetMaxNesting. vyrResetNesting resets the
+ * depth count of the running decode; decoders call it themselves. */
 VYR_API int vyrSetCheckForMaxNesting(VyrGlobal *world, int on);
 VYR_API int vyrGetCheckForMaxNesting(VyrGlobal *world);
 VYR_API uint32_t vyrGetMaxNesting(VyrGlobal *world);
 VYR_API void vyrResetNesting(VyrGlobal *world);
 
-/* First column of printed values, and the room that printing into a buffer starts with. The first setter returns the
- * internal block, NULL without one; the getters answer 0 without one. */
+/* The indentation of printed values, and the initial buffer size for printing into memory. vyrSetPrintIndent returns the
+ * world's internal block, or NULL if the world is not initialized; the getters then return 0. */
 VYR_API VyrWorldBlock *vyrSetPrintIndent(VyrGlobal *world, uint32_t columns);
 VYR_API uint32_t vyrGetPrintIndent(VyrGlobal *world);
 VYR_API int vyrSetFormatterBufferSize(VyrGlobal *world, uint32_t size);
 VYR_API uint32_t vyrGetFormatterBufferSize(VyrGlobal *world);
 
-/* Routines of the application for what it keeps in open types: a VyrUserFieldCopy and a VyrUserFieldCompare (compare_copy.h).
- * The setter returns the world; the getter writes where an address is given and returns the world. */
+/* Callbacks for the application's own members of open types: a VyrUserFieldCopy and a VyrUserFieldCompare (compare_copy.h).
+ * Both functions return world; the getter skips arguments that are NULL. */
 VYR_API VyrGlobal *vyrSetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine copy, VyrRoutine compare);
 VYR_API VyrGlobal *vyrGetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine *copy, VyrRoutine *compare);
 

@@ -1,4 +1,4 @@
-/* The test harness: one call takes a value through all encoding rules that are linked, and tells what fails.
+/* The test harness: one call takes a value through all encoding rules that are linked, and reports what fails.
  *
  *     vyrSetUserPrint(&world, stdout, NULL);       the report is printed, see print.h and trace_window.h
  *     vyrSetTestFlags("der:uper:copy");            optional
@@ -7,22 +7,22 @@
  * A step is one way of encoding. In each step the value is printed, checked against its constraints, encoded and decoded; what
  * was decoded is printed, copied, and compared with the value.
  *
- * Settings are texts of keywords and numbers between colons. Case does not matter, and the beginning of a keyword will do.
+ * Settings are strings of keywords and numbers, separated by colons. Case does not matter, and keywords may be abbreviated.
  *
  *     BER IBER DER PER UPER XER CXER CER EXER OER   the steps, at most 22; without any, all ten. IBER: indefinite lengths
  *     TRACE PPDU COPY CC                            the checks: trace, print the values, copy and compare, check constraints
  *     #T                                            these four, which is the default
  *     BUF                                           each step once more, in buffers of exactly the sizes needed
  *     ALT                                           brief titles
- *     ASN1CHOP:n                                    cut strings in traces and printed values after n characters (35)
+ *     ASN1CHOP:n                                    truncate strings in traces and printed values after n characters (35)
  *     COMPRESS                                      only compressed; by default, a world that can compress does both
  *     RESTRAIN, AUTOMATIC_ENCDEC, ...               a flag of flags.h for all steps; also TRAPPING and CONSTRAIN
- *     n                                             of the calls of vyrTest only the n-th does anything
+ *     n                                             run only the n-th call of vyrTest
  *
- * NO in front of a keyword turns it round. The first keyword that is no step replaces the default checks, unless it has a + in
+ * NO in front of a keyword negates it. The first keyword that is no step replaces the default checks, unless it has a + in
  * front: "+buf". To count its calls, vyrTest needs VyrGlobal.userVar to be the address of an int; else that must be 0.
  *
- * The settings belong to the process, so the harness serves one thread at a time.
+ * The settings are global, so only one thread at a time may use the harness.
  */
 #ifndef VYR_TEST_HARNESS_H
 #define VYR_TEST_HARNESS_H
@@ -35,18 +35,19 @@ extern "C" {
 
 /* ---- Running ---- */
 
-/* Steps whose rules are not linked are passed over. 0, or the code of the last failure; 1 also when the decoded value differs,
- * except under E-XER; 6 world is NULL. The world's rules and flags are afterwards as before. */
+/* Steps whose rules are not linked are skipped. Returns 0, or the code of the last failure; 1 also when the decoded value
+ * differs, except under E-XER; 6 world is NULL. The world's rules and flags are restored. */
 VYR_API int vyrTest(VyrGlobal *world, int pdu, const void *value);
 
-/* Decodes by the world's rules and gives the value to vyrTest. encoding then describes what follows the decoded octets. The
- * code of the decoder or of vyrTest; 0 when the rules are not linked. The world traps memory faults from then on. */
+/* Decodes with the world's rules and passes the value to vyrTest. encoding then describes what follows the decoded octets.
+ * Returns the code of the decoder or of vyrTest; 0 when the rules are not linked. The world traps memory faults from then
+ * on. */
 VYR_API int vyrTestEncoding(VyrGlobal *world, int pdu, VyrBuf *encoding);
 
 /* vyrTestEncoding for each of several encodings. Returns how many failed. */
 VYR_API int vyrTestMultipleEncodings(VyrGlobal *world, int pdu, VyrBuf *encodings, int count);
 
-/* vyrTestEncoding for encodings that follow one another, until one fails or nothing is left of the buffer. */
+/* vyrTestEncoding for concatenated encodings, until one fails or the buffer is used up. */
 VYR_API void vyrTestConcatenatedEncodings(VyrGlobal *world, int pdu, VyrBuf *encodings);
 
 /* Prints an XML encoding with control characters as \x1B, and no more than 1024 characters between two tags. */
@@ -54,17 +55,19 @@ VYR_API void vyrPrintXmlEncodedMessage(VyrGlobal *world, const char *text, uint3
 
 /* ---- Settings ---- */
 
-/* Applies a text to the settings as they are. Not 0 when it has a keyword that is no step. Unknown words are ignored. */
+/* Applies a settings string on top of the current settings. Returns non-zero if it has a keyword that is not a step. Unknown
+ * words are ignored. */
 VYR_API int vyrParseString(const char *text);
 
-/* The same, beginning with the default checks; steps in the text replace the earlier ones. 1 when the text has a keyword that
- * is no step. Does nothing and returns 0 when the arguments or the environment have made the settings final. */
+/* Like vyrParseString, but starts from the default checks, and steps in the string replace the earlier ones. Returns 1 if it
+ * has a keyword that is not a step. Does nothing and returns 0 once vyrSetTestFlagsEx or vyrParseEnvironment has made the
+ * settings final. */
 VYR_API int vyrSetTestFlags(const char *text);
 
-/* Settings from a program's arguments. They are final when the result is not 0, as of vyrParseString. */
+/* Settings from a program's arguments. Returns as vyrParseString does; a non-zero result makes the settings final. */
 VYR_API int vyrSetTestFlagsEx(int argc, char **argv);
 
-/* Final settings from the variable VYR_TEST_RULES, if it exists and none are final yet. vyrTest calls this. */
+/* Final settings from the environment variable VYR_TEST_RULES, if it exists and none are final yet. vyrTest calls this. */
 VYR_API int vyrParseEnvironment(void);
 
 enum VyrTestFlags
@@ -89,10 +92,11 @@ typedef struct VyrTestEnv
     uint32_t *decodingFlags;
     uint32_t *extraFlags; /* not used by the library */
     int32_t *chopCount;
-    int32_t *quiet; /* not 0: steps only encode, and say less */
+    int32_t *quiet; /* not 0: steps only encode, and print less */
 } VyrTestEnv;
 
-/* Returns the VyrTestFlags. Stores, where an address is given, the selected call (0: all), the number of steps, the record. */
+/* Returns the VyrTestFlags, and through the arguments that are not NULL the selected call (0: all), the number of steps and the
+ * VyrTestEnv. */
 VYR_API uint32_t vyrGetTestEnv(int *run, int *stepCount, VyrTestEnv **record);
 
 /* Always 0. It is there for programs that refer to it; the library never reads it. */

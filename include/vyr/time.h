@@ -1,14 +1,14 @@
 /* Dates, times and durations: from text to numbers and back.
  *
- * Three families of texts, one after the other below:
+ * There are three families of formats, each with a section below:
  *
  *     2024-02-29T10:30Z, P1Y2M, R5/2024-01-01/P1M     TIME (X.680), which takes ISO 8601's extended format
  *     20240229103000.5Z, 2402291030Z                  GeneralizedTime and UTCTime
  *     2024-02-29T10:30:00.5+01:00, P1Y2M, --02-29     the date and time types of XML Schema
  *
- * Functions return 0, or 12 (VYR_RC_TIME_RANGE) for whatever is wrong: a NULL argument, a number out of range, a text of
- * another form, no memory. The calendar functions tell the first and the last apart. What a failed function has written is
- * of no use.
+ * Functions return 0, or 12 (VYR_RC_TIME_RANGE) for any error: a NULL argument, a number out of range, a malformed string, out
+ * of memory. Only the CalTime functions have separate codes for the first and the last. After a failure the outputs are
+ * undefined.
  */
 #ifndef VYR_TIME_H
 #define VYR_TIME_H
@@ -21,7 +21,7 @@ extern "C" {
 
 /* ---- TIME ---- */
 
-/* What a text of the type TIME holds. */
+/* The form of a TIME value. */
 enum VyrTimeKind
 {
     VYR_TIME_POINT = 0,
@@ -36,10 +36,10 @@ enum VyrTimeKind
     VYR_TIME_NONE = 9
 };
 
-/* Judges by a few characters: a text may still be wrong for its kind. */
+/* Returns a VyrTimeKind. It looks at a few characters only and does not validate the string. */
 VYR_API int vyrGetTimeKind(VyrGlobal *world, const char *text);
 
-/* A date, a time of day, or both. flags tells which of its parts there are. */
+/* A date, a time of day, or both. flags (VYR_POINT_...) says which members are present. */
 typedef struct VyrTimePoint
 {
     uint16_t flags;
@@ -59,7 +59,7 @@ typedef struct VyrTimePoint
     uint8_t zoneNegative; /* 1: behind UTC */
 } VyrTimePoint;
 
-#define VYR_POINT_CENTURY 0x8000 /* a century stands alone: 20C */
+#define VYR_POINT_CENTURY 0x8000 /* only a century: 20C */
 #define VYR_POINT_YEAR 0x4000
 #define VYR_POINT_WEEK 0x2000
 #define VYR_POINT_MONTH 0x1000
@@ -71,15 +71,15 @@ typedef struct VyrTimePoint
 #define VYR_POINT_FRACTION 0x0040   /* of the hour, the minute or the second, whichever comes last */
 #define VYR_POINT_DIFFERENCE 0x0020 /* from UTC */
 
-#define VYR_ZONE_MINUTES 0x80 /* the text named the minutes of the difference; writing ignores this */
+#define VYR_ZONE_MINUTES 0x80 /* the time difference was given with minutes; ignored when formatting */
 
-/* A length of time. A fraction belongs to the last part there is. */
+/* A duration. flags (VYR_DURATION_...) says which members are present; a fraction belongs to the last of them. */
 typedef struct VyrDuration
 {
     uint32_t flags;
     uint32_t years;
     uint32_t months;
-    uint32_t weeks; /* stand alone */
+    uint32_t weeks; /* not combined with other members */
     uint32_t days;
     uint32_t hours;
     uint32_t minutes;
@@ -97,8 +97,8 @@ typedef struct VyrDuration
 #define VYR_DURATION_SECONDS 0x02000000u
 #define VYR_DURATION_FRACTION 0x01000000u
 
-/* From text. The end of an interval may leave out its difference from UTC: it then has that of the start. The number of
- * recurrences is -1 when there is no limit. */
+/* Parsing. The end of an interval may omit its difference from UTC: it then has that of the start. The number of recurrences is
+ * -1 when there is no limit. */
 VYR_API int vyrStringToTimePoint(VyrGlobal *world, const char *text, VyrTimePoint *point);
 VYR_API int vyrStringToDurationInterval(VyrGlobal *world, const char *text, VyrDuration *duration);
 VYR_API int vyrStringToStartPointEndPointInterval(VyrGlobal *world, const char *text, VyrTimePoint *start, VyrTimePoint *end);
@@ -113,8 +113,8 @@ VYR_API int vyrStringToStartPointDurationRecInterval(VyrGlobal *world, const cha
 VYR_API int vyrStringToDurationEndPointRecInterval(VyrGlobal *world, const char *text, VyrDuration *duration, VyrTimePoint *end,
                                                    int32_t *recurrences);
 
-/* To text: into the buffer that *text names, which must have room for it, or, when *text is NULL, into a new block that the
- * application frees with vyrFree. While the world's rules are DER, CER or CXER, the text is in the form that these want. */
+/* Formatting. *text is a buffer that must be large enough; if it is NULL, the library allocates one, to be freed with vyrFree.
+ * While the world's rules are DER, CER or CXER, the string is in their canonical form. */
 VYR_API int vyrTimePointToString(VyrGlobal *world, const VyrTimePoint *point, char **text);
 VYR_API int vyrDurationIntervalToString(VyrGlobal *world, const VyrDuration *duration, char **text);
 VYR_API int vyrStartPointEndPointIntervalToString(VyrGlobal *world, const VyrTimePoint *start, const VyrTimePoint *end,
@@ -131,19 +131,19 @@ VYR_API int vyrStartPointDurationRecIntervalToString(VyrGlobal *world, const Vyr
 VYR_API int vyrDurationEndPointRecIntervalToString(VyrGlobal *world, const VyrDuration *duration, const VyrTimePoint *end,
                                                    int32_t recurrences, char **text);
 
-/* Decimal digits, without a NUL. Both return where the digits end. The first writes the last count digits of a number, with
- * zeros before it; the second all its digits, but at least width. 0 has none of its own. */
+/* Write decimal digits without a NUL, and return the end of the digits. The first writes the last count digits of number, with
+ * leading zeros. The second writes all its digits, padded with zeros to width; for 0 only the padding. */
 VYR_API char *_vyrUintToStrLimited(char *out, uint32_t count, uint32_t number);
 VYR_API char *_vyrUintToStrUnlimited(char *out, uint32_t width, uint32_t number);
 
 /* ---- GeneralizedTime and UTCTime ---- */
 
-/* The zone is the difference from UTC in minutes, with two values set apart: 1 is "Z", and a GeneralizedTime with zone 0 is
- * local time. UTCTime always tells its zone: 0 writes "Z" as well. Its year has two digits.
+/* The zone is the difference from UTC in minutes, with two special values: 1 is "Z", and a GeneralizedTime with zone 0 is local
+ * time. UTCTime always has a zone: 0 writes "Z" as well. Its year has two digits.
  *
- * The fraction belongs to the second. Under DER and CER their rules for times hold in both directions: seconds and "Z" are
- * required, a fraction has no zeros at its end. Texts are written into the caller's buffer: 21 octets and the digits of the
- * fraction for a GeneralizedTime, 18 for a UTCTime. */
+ * The fraction belongs to the second. Under DER and CER the canonical form applies to parsing and formatting: seconds and "Z"
+ * are required, and a fraction has no trailing zeros. Strings are written into the caller's buffer: 21 octets and the digits of
+ * the fraction for a GeneralizedTime, 18 for a UTCTime. */
 VYR_API int vyrIntsToGeneralizedTime(VyrGlobal *world, int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,
                                      int32_t second, int32_t fraction, int32_t fractionDigits, int32_t zone, char *text);
 VYR_API int vyrGeneralizedTimeToInts(VyrGlobal *world, const char *text, int32_t *year, int32_t *month, int32_t *day,
@@ -159,11 +159,11 @@ VYR_API int vyrUTCTimeToInts(VyrGlobal *world, const char *text, int32_t *year, 
 VYR_API int vyrUTCTimeToShorts(VyrGlobal *world, const char *text, uint16_t *year, uint16_t *month, uint16_t *day,
                                uint16_t *hour, uint16_t *minute, uint16_t *second, int32_t *zone);
 
-/* Calendar time counts the seconds since 1970-01-01T00:00:00Z, from 0 to 2147483647. offset is the local time's difference
- * from UTC in minutes, less than a day. UTCTime years from 50 on are in the last century. Local time is taken as UTC.
+/* Calendar time counts the seconds since 1970-01-01T00:00:00Z, from 0 to 2147483647. offset is the local time's difference from
+ * UTC in minutes, less than a day. UTCTime years from 50 on mean 1950 to 1999. Local time is taken as UTC.
  *
- * A result goes where *time or *text points, or, when that is NULL, into new memory that the application frees with
- * vyrFreeMemory. Texts take 20 octets at most. These functions also return 6 for a NULL argument and 8 for no memory. */
+ * The result is written to *time or *text; if that is NULL, the library allocates it, to be freed with vyrFreeMemory. Strings
+ * take at most 20 octets. These functions also return 6 for a NULL argument and 8 when out of memory. */
 VYR_API int vyrUTCTimeStructToCalTime(VyrGlobal *world, const VyrTimeStruct *time, int64_t *calendarTime);
 VYR_API int vyrUTCTimeStringToCalTime(VyrGlobal *world, const char *text, int64_t *calendarTime);
 VYR_API int vyrGenTimeStructToCalTime(VyrGlobal *world, const VyrTimeStruct *time, int64_t *calendarTime);
@@ -175,15 +175,15 @@ VYR_API int vyrCalTimeToGenTimeString(VyrGlobal *world, int64_t calendarTime, in
 
 /* ---- XML Schema ---- */
 
-/* The zone of these texts: the difference from UTC in minutes, at most 840 either way, or one of these. */
+/* The zone argument: the difference from UTC in minutes, at most 840 either way, or one of these. */
 #define VYR_XSD_UTC 2147483647     /* Z */
-#define VYR_XSD_NO_ZONE 2147483646 /* the text has none */
+#define VYR_XSD_NO_ZONE 2147483646 /* no time zone */
 
-/* A year is never 0; those before the first are negative. The fraction of the second is a run of digits: its length is 0 when
- * there is none, and functions that read a text point into that text. Reading stops after the last part that fits: what
- * follows a zone or a duration is not looked at.
+/* A year is never 0; years before 1 are negative. The fraction of the second is a string of digits, of length 0 when there is
+ * none; the parsing functions return a pointer into their input. Parsing stops after the last valid part: anything after a zone
+ * or a duration is ignored.
  *
- * Writing works as for TIME: into the buffer that *text names, or into a new block. */
+ * The formatting functions write to the buffer *text, or allocate one if it is NULL, as those for TIME do. */
 VYR_API int vyrIntsToDateTime(VyrGlobal *world, int32_t year, int32_t month, int32_t day, int32_t hours, int32_t minutes,
                               int32_t seconds, const char *fraction, uint32_t fractionLength, int32_t zone, char **text);
 VYR_API int vyrDateTimeToInts(VyrGlobal *world, const char *text, int32_t *year, int32_t *month, int32_t *day, int32_t *hours,

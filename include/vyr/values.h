@@ -1,7 +1,7 @@
-/* How values lie in memory, where a generated header alone does not tell.
+/* Representations of values that are the same for all specifications, and functions that read them.
  *
- * A value is the C struct that the compiler generated for its type. control_table.h lists the forms by kind. All numbers
- * are in the machine's own octet order.
+ * A value is an instance of the C type for its ASN.1 type; control_table.h lists the representation of each kind. All numbers
+ * are in host byte order.
  */
 #ifndef VYR_VALUES_H
 #define VYR_VALUES_H
@@ -12,10 +12,10 @@
 extern "C" {
 #endif
 
-/* An open type. Its contents are there in encoded form, as a decoded value of the PDU, or both.
+/* An open type. It holds an encoding, a decoded value of the PDU pduNumber, or both.
  *
- * A type entry whose count is not 0 lays the same parts out differently: the PDU number at the start, as wide as the low
- * octet of count says; {length, encoding} at the offset in the second octet; the decoded value at that in the third. */
+ * A type entry whose count is not 0 describes another layout. The low octet of count is the width of the PDU number, which is
+ * at offset 0; the second octet is the offset of {length, encoding}; the third that of the pointer to the decoded value. */
 typedef struct VyrOpenTypeValue
 {
     int32_t pduNumber;
@@ -39,7 +39,7 @@ typedef struct VyrTimeStruct
     uint8_t unused;
 } VyrTimeStruct;
 
-/* Integers of 1, 2, 4 or 8 octets at any address. */
+/* Read an integer of 1, 2, 4 or 8 octets at any address. */
 VYR_API int64_t vyr_get_int(const void *address, int width);
 VYR_API uint64_t vyr_get_uint(const void *address, int width);
 
@@ -48,18 +48,20 @@ VYR_API uint64_t vyr_get_uint(const void *address, int width);
 VYR_API int vyr_check_bit(const void *map, int n, int width);
 VYR_API void vyr_set_bit(void *map, int n, int width);
 
-/* Gives the absent DEFAULT components of a SET or SEQUENCE their DEFAULT values. They stay marked as absent. octetOrder not
- * 0: the presence map is read as octets whatever its width. */
+/* Gives the absent DEFAULT components of a SET or SEQUENCE their DEFAULT values. Their presence bits stay 0. If octetOrder is
+ * not 0, the presence map is read as octets whatever its width. */
 VYR_API void vyr_setDEFAULT(VyrGlobal *world, const VyrTypeEntry *type, void *value, int octetOrder);
 
-/* Calls visit for every separately allocated block of a value, contents before what holds them, the value itself last: a
- * routine that frees what it is given frees the value. Decoded values of open types are freed by the memory manager
- * instead. 0, or: 6 world or visit is NULL; 20 no control table; 33 the PDU number is out of range; 38 no memory manager; 18
- * the value holds something that can't be walked, and the walk stopped there. */
+/* Calls visit for every separately allocated block of a value, children before their parent and the value itself last, so visit
+ * may free them. Decoded values of open types are freed by the memory manager instead. Returns 0, or: 6 world or visit is NULL;
+ * 20 no control table; 33 the PDU number is out of range; 38 no memory manager; 18 the value is invalid, and the traversal
+ * stopped there. */
+#ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API int dpduWalk(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                      void (*visit)(VyrGlobal *world, void *block));
+#endif
 
-/* 1 (the default): dpduWalk visits open types. 0: it leaves them alone. */
+/* 1 (the default): dpduWalk visits open types. 0: it skips them. */
 extern VYR_API int vyrFreeOpenTypeEncoding;
 
 /* The number of characters of a well-formed UTF-8 text; 0 when it is malformed or empty. */
@@ -68,7 +70,7 @@ VYR_API uint32_t vyrCheckUTF8String(const unsigned char *text, uint32_t length);
 /* The value of count big-endian octets in two's complement; the low 64 bits of a longer number. */
 VYR_API int64_t vyr_twos_comp_int(const unsigned char *octets, int32_t count);
 
-/* Classes of characters, one word for each octet value. */
+/* Character classes: _vyrCharFlags has these flags for each octet value. */
 enum VyrCharClass
 {
     VYR_CHAR_ASCII = 0x1,

@@ -1,11 +1,11 @@
-/* The world: everything one independent user of the library needs.
+/* The world (VyrGlobal): the library's context object, which holds all settings and state.
  *
- * The program owns the memory (a variable of type VyrGlobal will do, or vyrGetVyrGlobalSize() octets), vyrinit fills
- * it, every other function takes it first, vyrterm empties it. One world serves one call at a time; worlds on
- * different threads don't disturb each other. vyrDupWorld makes a second world with the same settings.
+ * The program provides the memory: a variable of type VyrGlobal, or vyrGetVyrGlobalSize() octets. vyrinit initializes it,
+ * nearly every function takes it as its first argument, and vyrterm releases its resources. A world runs one call at a time;
+ * threads that each have their own world are independent. vyrDupWorld makes a second world with the same settings.
  *
- * Programs read and set a world through functions. Its members are spelled out here for generated code, memory
- * managers and the library itself, which share the record. A 32-bit world takes 1776 octets.
+ * Programs access a world through functions. Its members are public only because generated code and memory managers use them.
+ * In a 32-bit program it takes 1776 octets.
  */
 #ifndef VYR_WORLD_H
 #define VYR_WORLD_H
@@ -18,8 +18,8 @@
 extern "C" {
 #endif
 
-/* Called with a row of vyrErrMsgs and its detail: the address of 8 octets, or a text. Inside a call it normally does not
- * return. */
+/* Called with an index (row) of vyrErrMsgs and its detail: the address of 8 octets, or a string. Inside a call it normally does
+ * not return. */
 typedef int (*VyrErrorRoutine)(VyrGlobal *world, int row, const void *detail);
 
 /* The application's allocation routines. */
@@ -31,7 +31,7 @@ typedef void *(*VyrUserRealloc)(VyrGlobal *world, void *block, size_t size);
 typedef int (*VyrUserPrint)(VyrGlobal *world, const char *format, ...);
 typedef int (*VyrStreamPrint)(FILE *stream, const char *format, ...);
 
-/* Where a walk through a value stands, one frame a value, innermost first. Messages name the path from them. */
+/* The path to the value being processed: a linked list of frames, innermost first. Error messages are built from it. */
 enum VyrFrameKind
 {
     VYR_FRAME_FIELD = 0,
@@ -44,8 +44,8 @@ typedef struct VyrFrame
 {
     struct VyrFrame *parent;
     const VyrFieldEntry *field; /* NULL: not a component with a name */
-    const VyrTypeEntry *type;   /* NULL: not to be named */
-    int32_t number;             /* of the component or element; negative: the walk stands behind its data */
+    const VyrTypeEntry *type;   /* NULL: left out of messages */
+    int32_t number;             /* of the component or element; negative: the position is after its data */
     int32_t kind;               /* VyrFrameKind */
 } VyrFrame;
 
@@ -74,12 +74,12 @@ struct VyrGlobal
     void *coderWords[41];
 
     /* Settings. */
-    const VyrControlTable *controlTable; /* NULL: the world is not set up */
+    const VyrControlTable *controlTable; /* NULL: the world is not initialized */
     uint32_t dupCopied2;
     uint32_t encRules; /* VyrEncodingRules */
     uint32_t encFlags;
     uint32_t decFlags;
-    uint32_t decLength; /* before a decode: octets at the caller's area; after it: memory the value uses */
+    uint32_t decLength; /* before a decode: size of the caller's buffer; after it: memory the value uses */
 
     char errMsg[512];
 
@@ -99,7 +99,7 @@ struct VyrGlobal
     void *objectSets;
     uint32_t callerIsDecoder; /* 1 decoder, 0 encoder, 4 copier, 3 comparator */
 
-    /* Cursor of the PER coder, and where the value it works on lies. */
+    /* Cursor of the PER coder, and the location of the current value. */
     unsigned char *ioBuffer;
     void *perBase;
     uint32_t ioIndex;
@@ -111,13 +111,13 @@ struct VyrGlobal
     void *valueHandle;
     uint32_t valueOffset;
 
-    /* Kept from call to call, and an open type's octets on their way into a marked object. */
+    /* Buffers reused between calls, and the state of copying an open type into a marked object. */
     void *berScratch[3];
     uint32_t captureStart;
     void *captureObject;
     void *captureState;
 
-    /* The record of an encoding trace that is being filled. */
+    /* The trace record under construction. */
     void *traceBuffer;
     void *traceRecord;
     uint32_t traceCapacity;
@@ -137,7 +137,7 @@ struct VyrGlobal
     uint32_t traceTagsLeft;
     void *traceArea[28];
 
-    /* State of the walk. */
+    /* State of the traversal of a value. */
     const VyrControlTable *walkTable;
     int32_t pduNumber;
     uint32_t octetCount;
@@ -175,9 +175,9 @@ struct VyrGlobal
     uint32_t printBufRoom;
 
     void *decValueBase;
-    void *errorHookObject; /* its first word: a VyrErrorRoutine that hears of every error first */
+    void *errorHookObject; /* its first word: a VyrErrorRoutine that is called first for every error */
 
-    /* The freeing walk. */
+    /* State of dpduWalk. */
     void (*walkCallback)(VyrGlobal *world, void *block);
     void *walkSpare;
     void *runTimeTables;
@@ -188,12 +188,12 @@ struct VyrGlobal
     uint32_t compatFlags;
     uint16_t presetDecFlags;
     uint16_t unusedFlags;
-    FILE *savedPrintStream; /* while a trace file is open: what it stands in for */
+    FILE *savedPrintStream; /* the print stream to restore when the trace file is closed */
     VyrStreamPrint defaultPrintFunc;
     VyrUserPrint userPrint;
     void *critSect;
 
-    /* Libraries and library-wide tables. A scratch world takes these over from its model. */
+    /* Loaded libraries and process-wide tables. Temporary worlds copy these from their source. */
     void *traceWindow;
     FILE *tempTraceFile;
     char *tempTraceName;
@@ -202,7 +202,7 @@ struct VyrGlobal
     void *ctModule;
     void *pointerTable;
     uintptr_t mmPlainHandles; /* not 0: the manager's handles are plain addresses and need no mapping */
-    /* dpduWalk: by it the memory manager finds the blocks of a value. */
+    /* dpduWalk, with which the memory manager finds the blocks of a value. */
     int (*walkRoutine)(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                        void (*visit)(VyrGlobal *world, void *block));
     void *spareWord;
@@ -240,25 +240,25 @@ enum VyrInternalFlags
     VYR_IF_DER_LINKED = 0x40000,
     VYR_IF_CER_LINKED = 0x80000,
     VYR_IF_LINKED_COPY = 0x100000,
-    VYR_IF_INHERITED_TRACE = 0x10000000 /* the trace file is that of the world that this one is a duplicate of */
+    VYR_IF_INHERITED_TRACE = 0x10000000 /* the trace file belongs to the source world of this duplicate */
 };
 
-/* ---- Life of a world ---- */
+/* ---- Creating and destroying a world ---- */
 
-/* Octets of a world. */
+/* sizeof(VyrGlobal) as the library was built. */
 VYR_API uint32_t vyrGetVyrGlobalSize(void);
 
-/* Sets a world up for a control table. 0, or: 6 world is NULL; 38 no memory manager (vyrdmem) was found; 8 out of memory;
- * 20 no control table; 7 the table was made by another version of the compiler; or the code of what could not be
- * linked. After a failure only another vyrinit may follow. */
+/* Initializes a world for a control table, which must outlive it. Returns 0, or: 6 world is NULL; 38 the memory manager,
+ * libvyrdmem.so, was not found; 8 out of memory; 20 controlTable is NULL; 7 its version is not VYR_TABLE_VERSION; or the code
+ * of a link function that failed. After a failure only another vyrinit may follow. */
 VYR_API int vyrinit(VyrGlobal *world, const VyrControlTable *controlTable);
 
-/* Makes destination a world like source, for another thread. It is ended by vyrterm like any other, before or after its
- * source. Codes as for vyrinit. */
+/* Initializes destination with the table and settings of source, typically for another thread. End it with vyrterm, before or
+ * after source. Codes as for vyrinit. */
 VYR_API int vyrDupWorld(VyrGlobal *source, VyrGlobal *destination);
 
-/* Ends a world. Values and encodings that it made stay the caller's, but only another world can free them from then on. A world
- * not set up is left alone. */
+/* Releases a world's resources. Its values and encodings stay valid, but only another world can free them from then on. Does
+ * nothing for a world that is not initialized. */
 VYR_API void vyrterm(VyrGlobal *world);
 
 /* Only stores the control table, for functions that need nothing else of a world. */
@@ -274,8 +274,8 @@ VYR_API void vyrTermSync(void);
 
 VYR_API uint32_t vyrGetByteOffset(VyrGlobal *world);
 
-/* A running call that traps memory faults, in the list of its entry. With a world, vyr_serializeGlobalAccess puts the calling
- * thread into the list; with NULL it takes the thread's newest registration out. 1, or 0 when it can't. */
+/* An entry in a list of running calls that trap memory faults. With a world, vyr_serializeGlobalAccess adds the calling thread
+ * to list; with NULL it removes the thread's newest entry. Returns 1, or 0 on failure. */
 typedef struct VyrCallRegistration
 {
     struct VyrCallRegistration *next;

@@ -1,29 +1,31 @@
 /* The internal block of a world: what the link functions installed and what the library keeps between calls.
  *
- * vyrinit allocates it, vyrterm releases it. Programs have no business in here; the record is public because memory
- * managers and generated code share it. It takes 696 octets in a 32-bit program.
+ * vyrinit allocates it, vyrterm releases it. Programs must not use it; it is public only because memory managers and generated
+ * code do. It takes 696 octets in a 32-bit program.
  */
 #ifndef VYR_WORLD_BLOCK_H
 #define VYR_WORLD_BLOCK_H
 
 #include "world.h"
 
-/* The coders' entries. value is the address of the value; *value that of a decoded value. */
+/* Entry points of encoders and decoders. value is the address of the value; *value that of the decoded value. */
 typedef int (*VyrEncodeEntry)(VyrGlobal *world, int pdu, const void *value, VyrBuf *output, uint32_t flags);
 typedef int (*VyrDecodeEntry)(VyrGlobal *world, int *pdu, VyrBuf *input, void **value, uint32_t flags);
 
-/* Says whether a value meets its constraints; reports a violation through the world's error routine. */
+/* Checks a value against its constraints; reports a violation through the world's error routine. */
 typedef int (*VyrConstraintEntry)(VyrGlobal *world, int pdu, const void *value, const VyrControlTable *table);
 
-/* The linked copier: puts a copy of source at offset inside the block *handle, or into a new block when that is NULL. */
+/* Installed by vyrLinkCpyValue: puts a copy of source at offset inside the block *handle, or into a new block when that is
+ * NULL. */
 typedef void (*VyrCopyRoutine)(VyrGlobal *world, const VyrTypeEntry *type, void **handle, uint32_t *offset, const void *source);
 
-/* Compresses or decompresses; *outputLength is the room, then the octets produced. information: see compression.h. 0, or a
- * negative code. */
+/* Compresses or decompresses; *outputLength is the buffer size on entry and the output length on return. information: see
+ * compression.h. 0, or a negative code. */
 typedef int (*VyrCompressHook)(VyrGlobal *world, unsigned char *output, uint32_t *outputLength, const unsigned char *input,
                                uint32_t inputLength, uintptr_t *information);
 
-/* What vyrSetExtParms installs: offsets in the headers of doubly linked lists (kinds 76, 77), tags of components. */
+/* Further table data, installed by vyrSetExtParms: the layout of lists of the kinds _DLINK_HDR, the storage of unknown
+ * extension additions, and the compact form of SEQUENCE tags. It must outlive the world. */
 typedef struct VyrExtParms
 {
     int32_t version; /* 14 or more */
@@ -49,7 +51,7 @@ struct VyrWorldBlock
     uint8_t traceDelivery;
 
     /* Open types, contained types, nested calls. */
-    void *notes; /* what decoders have noted of the value that they build */
+    void *notes; /* decoder state for open types and contained values */
     void *perReuse;
     uint32_t perReuseSize;
     void *perReuseHandle;
@@ -68,8 +70,7 @@ struct VyrWorldBlock
     uint8_t nestedCall; /* 1 while a nested call runs */
     uint8_t recordMaxNesting;
 
-    /* Bit n says that rules n are there, for n up to linkedRulesCount: 0 BER, 1 and 2 PER, 3 DER, 4 XER, 5 CXER, 7 CER,
-     * 8 E-XER, 10 PER without an entry of ours, 12 OER. */
+    /* The bit set of encoding rules, see vyrPrivateSetMoreFlags. Bit 10 declares PER with a coder outside this library. */
     int32_t linkedRulesCount;
     uint32_t linkedRules;
     uint32_t *linkedRulesPtr;
@@ -159,17 +160,17 @@ struct VyrWorldBlock
     VyrRoutine *oerDecKinds;
 
     void *scratch; /* working memory that the library keeps from call to call */
-    void *plan;    /* what the library has worked out from the control table; duplicates share it */
+    void *plan;    /* data precomputed from the control table; duplicates share it */
 
-    /* What the running decode may still spend on the word of its input. */
+    /* Resource limits of the running decode, and how much of them is used. */
     struct
     {
         uint32_t ahead;
         uint32_t spentWithoutInput;
         uint32_t working;
         uint32_t memoryLimit;
-        uint64_t xmlRead;    /* octets of input that the XML scanner's budget is reckoned from */
-        uint64_t xmlCharged; /* octets that it has not taken fresh from the input */
+        uint64_t xmlRead;    /* octets of XML input read; the limit on xmlCharged grows with it */
+        uint64_t xmlCharged; /* octets of XML from entity expansion and from backtracking */
     } budgets;
     void *spareWords[62];
 };
@@ -179,7 +180,7 @@ enum VyrBlockState
 {
     VYR_STATE_VALUE_HANDLES = 0x1,   /* value blocks are allocated as handles */
     VYR_STATE_STORED_ENCODING = 0x2, /* a contained or stored encoding is being worked on */
-    VYR_STATE_TRACE_NOTE = 0xFC,     /* octets that a note takes in front of a trace's text, times 4 */
+    VYR_STATE_TRACE_NOTE = 0xFC,     /* 4 times the length of an annotation before a trace's text */
     VYR_STATE_INPUT_OPEN = 0x8000,
     VYR_STATE_DEFERRED_NESTED = 0x10000
 };

@@ -1,6 +1,6 @@
-/* The XER and CXER decoder (X.693), as generated code links it. Programs only call vyrDecode.
+/* Linking the XER and CXER decoder (X.693). Only control tables use this header.
  *
- * A control table's start-up routine names a routine for each kind of type that its specification has:
+ * VyrControlTable.initFunc passes a routine for each kind of type that the table has:
  *
  *     static const uint32_t kinds[] = {VYR_KIND_INTEGER, VYR_KIND_SEQUENCE};
  *     static const VyrRoutine routines[] = {(VyrRoutine)_vyr_dx_int, (VyrRoutine)_vyr_dx_seq};
@@ -22,10 +22,10 @@
 extern "C" {
 #endif
 
-/* routines[i] serves kinds[i]; both arrays are copied. When memory is out, vyrinit returns 8. */
+/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns 8. */
 VYR_API void vyrLinkDXer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 
-/* ---- Type routines, with the kinds that they serve. Only the decoder calls them, and only it knows these records. ---- */
+/* ---- Type routines, with the kinds that they handle. Only the decoder calls them; its structs are opaque. ---- */
 
 typedef struct VyrXerDecoder VyrXerDecoder;
 typedef struct VyrXerDecType VyrXerDecType;
@@ -47,8 +47,9 @@ VYR_API void _vyr_dx_utc_time(VyrXerDecoder *, const VyrXerDecType *, void *plac
 VYR_API void _vyr_dx_array_objid(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OBJID_ARRAY */
 VYR_API void _vyr_dx_link_objid(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OBJID_LINK */
 VYR_API void _vyr_dx_unbnd_objid(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OBJID_UNBND */
-VYR_API void _vyr_dx_encoded_objid(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OBJID_ENCODED, RELATIVE_OID_ENCODED */
-VYR_API void _vyr_dx_seq(VyrXerDecoder *, const VyrXerDecType *, void *place); /* SET, SEQUENCE and their like */
+VYR_API void _vyr_dx_encoded_objid(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OBJID_ and RELATIVE_OID_ENCODED */
+VYR_API void _vyr_dx_seq(VyrXerDecoder *, const VyrXerDecType *, void *place); /* SET, SEQUENCE, EMBEDDED_PDV,
+                                                                                  CHARACTER_STRING */
 VYR_API void _vyr_dx_choice(VyrXerDecoder *, const VyrXerDecType *, void *place); /* CHOICE */
 VYR_API void _vyr_dx_unbnd_seqof(VyrXerDecoder *, const VyrXerDecType *, void *place); /* SET_OF, SEQUENCE_OF: _ARRAY, _UNBND */
 VYR_API void _vyr_dx_link_seqof(VyrXerDecoder *, const VyrXerDecType *, void *place); /* _LINK */
@@ -57,8 +58,8 @@ VYR_API void _vyr_dx_opentype(VyrXerDecoder *, const VyrXerDecType *, void *plac
 VYR_API void _vyr_dx_containing(VyrXerDecoder *, const VyrXerDecType *, void *place); /* CONTAINING */
 VYR_API void _vyr_dx_not_supported(VyrXerDecoder *, const VyrXerDecType *, void *place); /* fails with code 25 */
 
-/* Turns 2 or 4 octets, the most significant first, into an integer of that width in the same place. A width of 3 ends the
- * running call with code 15; other widths change nothing. */
+/* Converts a big-endian integer of 2 or 4 octets to host byte order, in place. A width of 3 ends the running call with code 15;
+ * other widths change nothing. */
 VYR_API void _vyr_dx_array_to_int(VyrGlobal *world, void *octets, uint32_t width);
 
 #ifdef __cplusplus

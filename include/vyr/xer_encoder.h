@@ -1,7 +1,6 @@
-/* The XER and CXER encoder (X.693), as generated code links it. Programs only call vyrEncode.
+/* Linking the XER and CXER encoder (X.693), and user encoding functions.
  *
- * A control table's start-up routine names a routine for each kind of type that its specification has, so that a static link
- * brings in no others:
+ * VyrControlTable.initFunc passes a routine for each kind of type that the table has:
  *
  *     static const uint32_t kinds[] = {VYR_KIND_INTEGER, VYR_KIND_SEQUENCE};
  *     static const VyrRoutine routines[] = {(VyrRoutine)_vyr_ex_int, (VyrRoutine)_vyr_ex_seq};
@@ -18,13 +17,13 @@
 extern "C" {
 #endif
 
-/* routines[i] serves kinds[i]; both arrays are copied. When memory is out, vyrinit returns 8. */
+/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns 8. */
 VYR_API void vyrLinkEXer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 
 /* Does nothing. Generated code calls it beside vyrLinkEXer and vyrLinkDXer. */
 VYR_API void vyrLinkXer(VyrGlobal *world);
 
-/* ---- Type routines, with the kinds that they serve. Only the encoder calls them. ---- */
+/* ---- Type routines, with the kinds that they handle. Only the encoder calls them. ---- */
 
 typedef struct VyrXerEncFrame VyrXerEncFrame;
 
@@ -59,7 +58,7 @@ VYR_API void _vyr_ex_not_supported(VyrXerEncFrame *frame); /* fails with code 25
 
 /* ---- User encoding functions ----
  *
- * Attribute 0 of a type's name string names a function (vyrInitUserFunctions) that writes the content of the type's elements:
+ * Attribute 0 of a type's name string selects a function (vyrInitUserFunctions) that writes the content of the type's elements:
  *
  *     int writeAddress(VyrGlobal *world, const void *value, VyrXerUserText *text, VyrXerUserAlloc allocate)
  *     {
@@ -70,12 +69,12 @@ VYR_API void _vyr_ex_not_supported(VyrXerEncFrame *frame); /* fails with code 25
  *     }
  *
  * The text goes into the document as it is; a length of 0 gives an empty-element tag. The function returns 0; or a negative
- * number when the encoder must not free the text; or a positive one, which ends the call with code 18 and is named in the
+ * number when the encoder must not free the text; or a positive one, which ends the call with code 18 and appears in the
  * message.
  *
  * With attribute 1 the function is a VyrXerUserEncoderInContext, and that attribute's entry is the number of a context, below
- * VyrExtParms.userFunctionCount. The context is the last value so far of a type whose attribute 2 has the same number: for a
- * component that is absent its DEFAULT value, or NULL.
+ * VyrExtParms.userFunctionCount. The context argument is the most recently encoded value of a type whose attribute 2 has the
+ * same number; for an absent component it is its DEFAULT value, or NULL.
  */
 
 typedef struct VyrXerUserText
@@ -85,7 +84,7 @@ typedef struct VyrXerUserText
     int32_t status;
 } VyrXerUserText;
 
-/* Sets text->handle and returns room for text->length octets. */
+/* Sets text->handle and returns a buffer of text->length octets. */
 typedef void *(*VyrXerUserAlloc)(VyrGlobal *world, VyrXerUserText *text);
 
 typedef int (*VyrXerUserEncoder)(VyrGlobal *world, const void *value, VyrXerUserText *text, VyrXerUserAlloc allocate);

@@ -1,5 +1,5 @@
-/* Services around the XML encoding rules XER, CXER and E-XER: the head of a document, conversion from and to the binary
- * rules, and printing.
+/* Services for the XML encoding rules XER, CXER and E-XER: the document prolog, conversion from and to the binary rules, and
+ * printing.
  *
  *     VyrBuf xml = {0, NULL};
  *     if (vyrBinary2XML(&world, Person_PDU, VYR_DER, &received, &xml) == 0) vyrPrintXML(&world, xml.value, xml.length, 1);
@@ -14,9 +14,9 @@
 extern "C" {
 #endif
 
-/* ---- The head of a document ----
+/* ---- The document prolog ----
  *
- * XER and E-XER write these lines after the XML declaration; CXER has no head. The texts are written as they are and not
+ * XER and E-XER write these lines after the XML declaration; CXER has no prolog. The strings are written as they are and not
  * copied: they must stay valid while the world encodes. Both return 0, or 6 for a missing argument.
  */
 
@@ -27,7 +27,7 @@ enum VyrDtdKind
 {
     VYR_DTD_NONE = 0, /* removes the line */
     VYR_DTD_SYSTEM = 1,
-    VYR_DTD_PUBLIC = 2 /* XML wants two literals here: pass both as one text, with `" "` between them */
+    VYR_DTD_PUBLIC = 2 /* XML needs two literals here: pass both as one string, with `" "` between them */
 };
 
 /* <!DOCTYPE name SYSTEM "externalId">. kind: a VyrDtdKind. */
@@ -38,11 +38,11 @@ VYR_API int vyrSetXmlDTD(VyrGlobal *world, const char *name, const char *externa
 /* The XML rules that conversions use: VYR_XER, VYR_CXER or VYR_EXER. Returns 0, 6 for a NULL world, 22 for other rules. */
 VYR_API int vyrSetXMLEncodingRules(VyrGlobal *world, int rules);
 
-/* Until they are set, these are the first of E-XER, XER and CXER that is linked. -1: none is; 6 for a NULL world. */
+/* The default is the first of E-XER, XER and CXER that is linked. -1: none is; 6 for a NULL world. */
 VYR_API int vyrGetXMLEncodingRules(VyrGlobal *world);
 
 /* Decode input and encode the value again into output, which is filled as by vyrEncode. With pdu 0 the decoder finds the type.
- * The world's rules stay as they were, and vyrGetBytesReadByDecoder tells how much of the input was read.
+ * The world's encoding rules are not changed, and vyrGetBytesReadByDecoder tells how much of the input was read.
  *
  * An open type whose contents were not decoded (see AUTOMATIC_ENCDEC) goes into XML as hexadecimal digits, and these come back
  * as the same octets. XML that was not decoded cannot go into a binary encoding: code 5.
@@ -54,7 +54,8 @@ VYR_API int vyrXML2Binary(VyrGlobal *world, int pdu, int binaryRules, VyrBuf *in
 /* ---- Printing ---- */
 
 /* Prints an XML encoding through vyrPrint: line by line as it is, or, when pretty is not 0, with each element on a line of its
- * own and indented by its depth, up to 128 levels. data may be what vyrEncode gave with a memory manager that chains its output. */
+ * own and indented by its depth, up to 128 levels. data may also be a chain of blocks, if the memory manager produces such
+ * output. */
 VYR_API void vyrPrintXML(VyrGlobal *world, const void *data, uint32_t length, unsigned char pretty);
 
 #ifdef __cplusplus

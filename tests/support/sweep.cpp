@@ -83,7 +83,7 @@ struct Trial : Sample
         const VyrTypeEntry& type = table.types[table.pduMap[pdu - 1]];
         const bool resolves = (world.sweep.decodingFlags & AUTOMATIC_ENCDEC) != 0;
         staysEncoded = hasPart(table, type, [resolves](const VyrTypeEntry& part) {
-            const bool isResolved = resolves && part.kind == VYR_KIND_OPEN_TYPE && part.flags & VYR_TYPE_TRUNCATE;
+            const bool isResolved = resolves && part.kind == VYR_KIND_OPEN_TYPE && part.flags & VYR_TYPE_CONSTRAINED;
             return kindInfo(part).family == Family::openType && !isResolved;
         });
         mayChange = !octets && std::ranges::any_of(world.sweep.rules.differences, [&](const Rules::Difference& difference) {

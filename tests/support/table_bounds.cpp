@@ -93,7 +93,7 @@ void constrain(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
     if (kindInfo(entry).family == Family::characterString) describeAlphabet(t.records(), type, entry);
     if (type.constraint) {
         const Constraint& constraint = *type.constraint;
-        entry.flags |= VYR_TYPE_TRUNCATE;
+        entry.flags |= VYR_TYPE_CONSTRAINED;
         if (constraint.isExtensible) entry.flags |= VYR_TYPE_EXTENSIBLE;
         if (type.asn1 == Asn1::integer) entry.count = numberFormat(constraint, entry);
         if (isSizedType) {

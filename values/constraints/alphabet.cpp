@@ -57,18 +57,10 @@ const CharacterSet* builtInAlphabet(const VyrTypeEntry& string)
     }
 }
 
-// The node's data of the kind alphabetWithBase.
-struct AlphabetWithBase
-{
-    std::uint32_t base;
-    std::uint16_t count;
-    const std::uint8_t* offsets;
-};
-
 CharacterSet alphabetIn(const Check& check, const VyrTypeEntry& type, const VyrConstraintNode& node)
 {
     if (kindOf(node) == ConstraintKind::alphabetWithBase) {
-        const auto alphabet = load<AlphabetWithBase>(addressIn(node));
+        const auto alphabet = load<VyrAlphabetWithBase>(addressIn(node));
         return {alphabet.offsets, alphabet.count, alphabet.base};
     }
     // Wide characters count from a base that the type's own tables hold.

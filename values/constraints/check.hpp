@@ -125,7 +125,7 @@ private:
 // ---- Lists ----
 
 // The type has a list of constraints, from VyrTypeEntry.constraint on.
-constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VYR_TYPE_TRUNCATE) != 0; }
+constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VYR_TYPE_CONSTRAINED) != 0; }
 
 // Whether a value meets a list of nodes. For checks that bring lists of their own, such as WITH COMPONENTS.
 bool meetsList(Check& check, const Operand& operand, std::size_t list);

@@ -10,10 +10,10 @@ namespace {
 
 enum class Presence : std::uint8_t
 {
-    unsaid = 0,
-    absent = 1,
-    present = 2,
-    optional = 3
+    unsaid = VYR_PRESENCE_UNSPECIFIED,
+    absent = VYR_PRESENCE_ABSENT,
+    present = VYR_PRESENCE_PRESENT,
+    optional = VYR_PRESENCE_OPTIONAL
 };
 
 class ComponentRules

@@ -69,9 +69,8 @@ bool checkExtensible(Check& check, const Operand& operand, const VyrConstraintNo
 
 bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
-    using UserFunction = int (*)(VyrGlobal * world, const void* value, const void** block);
     const void* block = operand.block;
-    const int result = reinterpret_cast<UserFunction>(node.data)(&check.world, operand.place, &block);
+    const int result = reinterpret_cast<VyrUserConstraint>(node.data)(&check.world, operand.place, &block);
     return check.answer(result == 0, Row::userConstraintFailed, result);
 }
 

@@ -20,12 +20,6 @@ TimeSettings settingsIn(const VyrGlobal& world, const VyrConstraintNode& node)
 
 // ---- Ranges ----
 
-struct TextBounds
-{
-    const char* lower;
-    const char* upper;
-};
-
 // Whether a value lies where the node says, given how it lies to the bounds.
 bool isWithin(ConstraintKind kind, int toLower, int toUpper)
 {
@@ -48,7 +42,7 @@ bool sameDifference(const VyrTimePoint& a, const VyrTimePoint& b)
     return a.zoneHours == b.zoneHours && a.zoneMinutes == b.zoneMinutes && saySame;
 }
 
-bool checkPointRange(Check& check, std::string_view text, const TextBounds& bounds, ConstraintKind kind)
+bool checkPointRange(Check& check, std::string_view text, const VyrTextRange& bounds, ConstraintKind kind)
 {
     VyrTimePoint lower, upper, value;
     if (!readPoint(check, bounds.lower, lower) || !readPoint(check, bounds.upper, upper) || !readPoint(check, text, value))
@@ -87,7 +81,7 @@ int orderOf(const VyrDuration& a, const VyrDuration& b)
     return parts(a) < parts(b) ? -1 : parts(a) > parts(b) ? 1 : 0;
 }
 
-bool checkDurationRange(Check& check, std::string_view text, const TextBounds& bounds, ConstraintKind kind)
+bool checkDurationRange(Check& check, std::string_view text, const VyrTextRange& bounds, ConstraintKind kind)
 {
     VyrDuration lower, upper, value;
     if (!readDuration(check, bounds.lower, lower) || !readDuration(check, bounds.upper, upper) ||
@@ -103,7 +97,7 @@ bool checkDurationRange(Check& check, std::string_view text, const TextBounds& b
 bool checkTimeRange(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     const std::string_view text = textOf(operand.value);
-    const auto bounds = load<TextBounds>(addressIn(node));
+    const auto bounds = load<VyrTextRange>(addressIn(node));
     if (!bounds.lower || !bounds.upper) raise(check.world, Row::nullInInput);
     const auto checkRange = text.starts_with('P') ? checkDurationRange : checkPointRange;
     return checkRange(check, text, bounds, kindOf(node));

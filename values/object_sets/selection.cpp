@@ -79,8 +79,7 @@ Selected selectObject(VyrGlobal& world, const VyrConstraintNode& relation, const
 
 const VyrConstraintNode* selectingConstraint(const VyrControlTable& table, const VyrTypeEntry& type)
 {
-    constexpr std::uint16_t isConstrained = VYR_TYPE_TRUNCATE; // what the flag means for open types
-    if (!table.constraints || !(type.flags & isConstrained)) return nullptr;
+    if (!table.constraints || !(type.flags & VYR_TYPE_CONSTRAINED)) return nullptr;
     const VyrConstraintNode& first = table.constraints[skipMarkers(table, type.constraint)];
     switch (kindOf(first)) {
         case ConstraintKind::openTypePdu: return &first;
@@ -97,8 +96,8 @@ SelectingComponent selectingComponent(const VyrControlTable& table, const VyrCon
     const VyrConstraintNode& reference = table.constraints[indexIn(relation)];
     const ConstraintKind kind = kindOf(reference);
     if (kind != ConstraintKind::outerReference) return {indexIn(reference), secondIndexIn(reference), 0, kind};
-    const auto words = load<std::array<std::uint16_t, 3>>(addressIn(reference));
-    return {words[0], words[1], words[2], kind};
+    const auto outer = load<VyrOuterReference>(addressIn(reference));
+    return {outer.component, outer.key, outer.levels, kind};
 }
 
 int selectPdu(VyrGlobal& world, const VyrConstraintNode& constraint, const void* value)
