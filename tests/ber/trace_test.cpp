@@ -183,6 +183,35 @@ EOC
 )");
 }
 
+TEST(BerTracesOfNewerVersions, showWhatIsKept)
+{
+    struct Growing
+    {
+        std::int32_t number;
+        UnknownAdditions* unknown;
+    };
+    TableBuilder t;
+    t.pdu(t.sequence<Growing>("Growing",
+                              {t.field("number", t.integer(), &Growing::number), t.more(), t.unknown(&Growing::unknown)}));
+    World world(t, vyrLinkBer);
+    vyrSetFlags(&world, DEBUGPDU);
+    const Octets input = hex("30 80  02 01 05  9F 81 00 01 07  00 00");
+    const std::string trace = R"(Growing SEQUENCE: tag = [UNIVERSAL 16] constructed; length = indef
+  number INTEGER: tag = [UNIVERSAL 2] primitive; length = 1
+    5
+  #2 OCTET STRING: tag = [128] primitive; length = 1
+    0x9f81000107
+EOC
+)";
+    EXPECT_EQ(printedBy(world,
+                        [&] {
+                            const auto value = world.decode<Growing>(VYR_BER, input);
+                            ASSERT_TRUE(value) << world.message();
+                            EXPECT_EQ(world.encode(VYR_BER, *value), input);
+                        }),
+              trace + trace);
+}
+
 // CER cuts long strings into segments.
 TEST(BerTracesOfLongStrings, showTheirForm)
 {

@@ -44,6 +44,18 @@ TEST(PerNumbers, takeTheFieldOfTheirRange)
     cases.run();
 }
 
+TEST(PerNumbers, areOutsideTheRootWhereItHasAGap)
+{
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    const Type gaps = t.integer().constrained(((range(0, 1) | value(3)) | (range(5, 9) & range(6, 7))).extensible());
+    cases.add("in a part of a union", gaps, 3, both("0 011"));
+    cases.add("in an intersection", gaps, 6, both("0 110"));
+    cases.add("between the parts", gaps, 2, both("1 | x01 x02"));
+    cases.add("in half of the intersection", gaps, 5, both("1 | x01 x05"));
+    cases.run();
+}
+
 TEST(PerNumbers, mayBeHuge)
 {
     CoderCases cases{"PER", "UPER"};
@@ -103,6 +115,16 @@ TEST(PerStrings, arePaddedUnlessShortOrEmpty)
     cases.refuse<Varying<uint8_t, 4>>("no room for an ANY", t.any(), "05 0102030405", 17, "value = 5");
     cases.refuse<Bytes>("a long length for a short string", t.octetString(), "80 01 61", 5, "D0037");
     cases.refuse<Bytes>("a fragment of 80K", t.octetString(), "C5", 5, "D0037");
+    cases.run();
+}
+
+TEST(PerStrings, inAPaddedArrayBehindAPointerAreFilledUp)
+{
+    using Room = char[5];
+    CoderCases cases{"PER", "UPER"};
+    Room padded = "ab  ";
+    cases.accept("two of four", cases.types.ia5String().size(1, 4).padded(), &padded,
+                 {aligned("01 | x6162"), unaligned("01 1100001 1100010")});
     cases.run();
 }
 

@@ -94,6 +94,35 @@ TEST(PerTimes, eachSettingHasItsFields)
     }
 }
 
+// Routines are linked by name, and each takes only the texts of its setting. A mixed encoding begins with the setting's number.
+TEST(PerTimes, eachRoutineServesTheSettingOfItsName)
+{
+    const char* const texts[] = {
+        "20C",           "+120C",           "2005",      "+12005",      "2005-02",      "+12005-02",
+        "2005-02-03",    "+12005-02-03",    "2005-034",  "+12005-034",  "2005-W05",     "+12005-W05",
+        "2005-W05-4",    "+12005-W05-4",    "10",        "10Z",         "10+01",        "10:20",
+        "10:20Z",        "10:20+01",        "10:20:30",  "10:20:30Z",   "10:20:30+01",  "10.125",
+        "10.125Z",       "10.125+01",       "10:20.125", "10:20.125Z",  "10:20.125+01", "10:20:30.125",
+        "10:20:30.125Z", "10:20:30.125+01", "2005T10",   "2005/2006",   "10/11",        "2005T10/2006T11",
+        "P1D",           "2005/P1D",        "10/PT1H",   "2005T10/P1D", "P1D/2005",     "PT1H/10",
+        "P1D/2005T10"};
+    TimeWorld mixed{{0}};
+    for (std::uint32_t slot = 1; slot < 54; ++slot) {
+        const std::string text = slot < 44 ? texts[slot - 1] : std::string{"R2/"} + texts[slot - 11];
+        SCOPED_TRACE(text);
+        const Octets tagged = mixed.world.encode(VYR_PER_UNALIGNED, text.c_str());
+        ASSERT_FALSE(tagged.empty()) << mixed.world.message();
+        EXPECT_EQ(tagged[0] >> 2, slot - 1);
+
+        TimeWorld time{{slot, 3, 15}};
+        for (const std::uint32_t rules : {VYR_PER_ALIGNED, VYR_PER_UNALIGNED}) {
+            const auto decoded = time.world.decode<const char*>(rules, time.world.encode(rules, text.c_str()));
+            ASSERT_TRUE(decoded) << time.world.message();
+            EXPECT_EQ(*decoded, text);
+        }
+    }
+}
+
 TEST(PerTimes, textsMustFitTheirSetting)
 {
     const std::tuple<Setting, const char*, const char*> refused[] = {
@@ -102,7 +131,8 @@ TEST(PerTimes, textsMustFitTheirSetting)
         {{17}, "10-16", "Hour = -16"},     {{35, 0, 17}, "10/11+01", "time type;"},
         {{24}, "10.5", "time type;"},      {{47}, "R05/P1D", "time type;"},
         {{0}, "P1D/P1D", "time type;"},    {{33, 33, 33}, "2024T10", "E0002"},
-        {{54}, "2024", "E0002"},
+        {{54}, "2024", "E0002"},           {{7}, "2024-01-32", "Day = 32"},
+        {{11}, "2024-W54", "Week = 54"},   {{21}, "10:20:61", "Second = 61"},
     };
     for (const auto& [setting, text, message] : refused) {
         TimeWorld time{setting};

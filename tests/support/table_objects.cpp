@@ -18,7 +18,13 @@ std::uint16_t addNode(TableRecords& records, ConstraintOperator op, ConstraintKi
 
 std::uintptr_t fieldOfSet(TableBuilder& t, const ObjectSet& set, std::string_view field)
 {
-    return halves(fieldIndex(t, set.objectClass, field), set.index);
+    const std::size_t dot = field.find('.');
+    if (dot == field.npos) return halves(fieldIndex(t, set.objectClass, field), set.index);
+
+    // "errors.Parameter": a field of the objects that another field holds.
+    for (const Field& holder : set.objectClass.parts->fields)
+        if (holder.name == field.substr(0, dot)) return fieldOfSet(t, {set.index, *holder.type}, field.substr(dot + 1));
+    cannot("the class has no field " + std::string{field});
 }
 
 // How the type around must count its scopes for such references to be found.

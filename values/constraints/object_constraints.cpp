@@ -166,6 +166,7 @@ private:
         if (isOpenType(value_.type) && wanted_.type.kind == VYR_KIND_TYPE_FIELD) return fitsType(object);
         const Value held = fieldValue(object, wanted_.field);
         if (!held) return false;
+        if (isOpenType(value_.type) && isEncoded(openTypeParts(value_))) return true;
         return isOpenType(held.type) ? sameContents(held, value_) : sameObject(held, value_);
     }
 

@@ -68,6 +68,46 @@ TEST(SingleValue, OfComponents)
     EXPECT_EQ(judge(pair, Pair{0, 2, 7}), "78: ");
 }
 
+TEST(SingleValue, OfAlternativesLinkedListsAndOpenTypes)
+{
+    struct Choice
+    {
+        std::uint16_t choice;
+        union
+        {
+            Node<Int>* numbers;
+            VyrOpenTypeValue open;
+        };
+    };
+    Judge judge;
+    TableBuilder& t = judge.types;
+    const int pdu = t.requirePdu(t.integer().as<Int>());
+    const Type plain = t.choice<Choice>("Choice", {t.field("numbers", t.sequenceOf(t.integer()), &Choice::numbers),
+                                                   t.field("open", t.openType().explicitTag(0), &Choice::open)});
+    Node<Int> two{nullptr, 2}, oneTwo{&two, 1}, one{nullptr, 1}, oneOne{&one, 1};
+    const auto numbers = [](Node<Int>* first) { return Choice{.choice = 1, .numbers = first}; };
+    const auto open = [pdu](Int* number) { return Choice{.choice = 2, .open = {.pduNumber = pdu, .decoded = number}}; };
+
+    const Type list = plain.constrained(equalTo(numbers(&oneTwo)));
+    EXPECT_EQ(judge(list, numbers(&oneTwo)), "ok");
+    EXPECT_EQ(judge(list, numbers(&oneOne)), "78: ");
+    EXPECT_EQ(judge(list, numbers(&one)), "78: ");
+    EXPECT_EQ(judge(list, open(&one.element), AUTOMATIC_ENCDEC), "78: ");
+
+    const Type holdsOne = plain.constrained(equalTo(open(&one.element)));
+    EXPECT_EQ(judge(holdsOne, open(&oneTwo.element), AUTOMATIC_ENCDEC), "ok");
+    EXPECT_EQ(judge(holdsOne, open(&two.element), AUTOMATIC_ENCDEC), "78: ");
+}
+
+TEST(SingleValue, OfARealThatIsHeldAsText)
+{
+    Judge judge;
+    const Type hundred = judge.types.real().as<double>().constrained(equalTo(100.0));
+    const Type text = judge.types.real().constrained(included(hundred));
+    EXPECT_EQ(judge(text, static_cast<const char*>("1.0E2")), "ok");
+    EXPECT_EQ(judge(text, static_cast<const char*>("1.1E2")), "80: value = '1.1E2'");
+}
+
 TEST(SingleValue, OfElements)
 {
     Judge judge;

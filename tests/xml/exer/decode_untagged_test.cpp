@@ -1,0 +1,150 @@
+// Where the name of an element doesn't tell outright whose it is, and values that leave no trace in the document.
+#include <gtest/gtest.h>
+
+#include "tests/xml/exer/decode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using namespace documents;
+using Lookups = ExerOptions::Lookups;
+using Two = Pair<int, int>;
+
+class ExerDecodeUntagged : public testing::TestWithParam<Lookups>
+{
+protected:
+    ExerDecodeUntagged() { t.automaticTags().exer().lookups = GetParam(); }
+
+    template <class A, class B>
+    Type set(const Type& a, const Type& b)
+    {
+        using P = Pair<A, B>;
+        return t.set<P>("S", {t.field("a", a, &P::a), t.field("b", b, &P::b)});
+    }
+
+    DecodeCases c;
+    TableBuilder& t = c.types;
+    const Type number = t.integer(), utf8 = t.utf8String();
+};
+
+TEST_P(ExerDecodeUntagged, ComponentsOfASetWithOneNameAreTriedInTurn)
+{
+    using Mixed = Pair<int, Text>;
+    const Type mixed = set<int, Text>(number.xmlName("n"), utf8.xmlName("n"));
+    c.accept("the first fits", mixed, Mixed{1, pointingTo("2")}, "<n>1</n><n>2</n>");
+    c.accept("the second", mixed, Mixed{2, pointingTo("x")}, "<n>x</n><n>2</n>");
+    c.refuse<Mixed>("the one that is left doesn't", mixed, "<n>x</n><n>y</n>", 5, "field 'a'");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, ASetEndsAtAnElementThatIsNotItsOwn)
+{
+    using Inner = Pair<int, int*>;
+    const Type inner = t.set<Inner>("I", {t.field("x", number, &Inner::a), t.field("y", number, &Inner::b).optional()});
+    const Type outer = pair<Inner, int>(t, inner.untagged(), number);
+    c.accept("UNTAGGED", outer, Pair<Inner, int>{{1}, 2}, "<x>1</x><b>2</b>");
+    c.refuse<Two>("with an element of its own", set<int, int>(number, number), "<a>1</a><z/><b>2</b>", 5, "identifier: 'z'");
+    const Type growing = t.set<Two>("G", {t.field("a", number, &Two::a), t.field("b", number, &Two::b), t.more()});
+    c.accept("unless it is extensible", growing, Two{1, 2}, "<z><a>9</a></z><b>2</b><a>1</a><z/>");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
+{
+    using Inner = Pair<int, int*>;
+    for (const Type& inner : {t.set<Inner>("I"), t.sequence<Inner>("I")}) {
+        inner.fields({t.field("x", number, &Inner::a), t.field("y", number, &Inner::b).optional()});
+        c.accept("behind the mandatory components", pair<Inner, int>(t, inner.untagged(), number), Pair<Inner, int>{{1}, 2},
+                 "<x>1</x><b>2</b>");
+    }
+    c.accept("in a SET", set<int, int>(number, number), Two{1, 2}, "<z/><b>2</b><z><a>9</a></z><a>1</a><z/>");
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
+TEST_P(ExerDecodeUntagged, BareItemsAreFoundByTheirIdentifiers)
+{
+    using Flags = Counted<std::uint8_t>;
+    c.accept("BOOLEAN", pair<Flags, int>(t, t.sequenceOf(t.boolean()).untagged(), number),
+             Pair<Flags, int>{c.list<std::uint8_t>({1, 0}), 2}, "<true/><false/><b>2</b>");
+    const Type colours = t.sequenceOf(t.enumerated({{"red", 3}, {"green", 4}})).untagged();
+    c.accept("ENUMERATED", pair<Counted<int>, int>(t, colours, number), Pair<Counted<int>, int>{c.list({4, 3}), 2},
+             "<green/><red/><b>2</b>");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, ContentsAreFoundByTheirTypesName)
+{
+    using Holder = Contained<int>;
+    const Type holder = t.containing(t.octetString(), number.named("Inner").as<int>()).untagged();
+    c.accept("CONTAINING", pair<Holder, int>(t, holder, number), Pair<Holder, int>{{{}, c.keep(1)}, 2},
+             "<Inner>1</Inner><b>2</b>");
+    c.run(AUTOMATIC_ENCDEC);
+}
+
+TEST_P(ExerDecodeUntagged, EmptyItemsMakeUpTheLeastSize)
+{
+    struct Maybe
+    {
+        int* a;
+    };
+    const Type maybe = t.sequence<Maybe>("M", {t.field("a", number, &Maybe::a).optional()}).untagged();
+    c.accept("one of three is written", t.sequenceOf(maybe).size(3, 5).with(VYR_TYPE_TRUNCATE),
+             c.list<Maybe>({{c.keep(1)}, {}, {}}), "<a>1</a>");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, DefaultsForEmptyAreCopiedWithWhatTheyPointTo)
+{
+    using QName = Pair<char*, char*>;
+    const QName name{text("urn:x"), text("n")};
+    const Type qname = t.sequence<QName>("Q", {t.field("uri", utf8, &QName::a).optional(), t.field("name", utf8, &QName::b)});
+    c.accept("a QName", qname.useQName().defaultForEmpty(name), name, "");
+
+    const Contained<Text> decoded{{}, c.keep(pointingTo("hi"))}, encoded{octets("\x0C\x02hi", 4)};
+    const Type holder = t.containing(t.octetString(), utf8.named("Inner").as<Text>(), VYR_BER);
+    c.accept("decoded contents", holder.defaultForEmpty(decoded), decoded, "");
+    c.accept("encoded contents", holder.defaultForEmpty(encoded), decoded, "");
+    c.run(AUTOMATIC_ENCDEC);
+}
+
+TEST_P(ExerDecodeUntagged, AnUnknownTypeIsAnUnknownAlternative)
+{
+    using Choice = Either<int, Text>;
+    const Type growing = t.choice<Choice>("C", {t.field("x", number, &Choice::x), t.field("y", utf8, &Choice::y), t.more()})
+                             .useType()
+                             .withExerFlags(0, VYR_EXER_KEEP_UNKNOWN_TYPE);
+    World world(t.pdu(pair<Choice, int>(t, growing, number)), linkOf(rulesNamed("E-XER"), t));
+    const std::string document = "<P" + declaresXsi + "><a xsi:type='z' more='1'>x<b>9</b></a><b>2</b></P>";
+    const auto value = world.decode<Pair<Choice, int>>(VYR_EXER, Octets(document.begin(), document.end()));
+    ASSERT_TRUE(value) << world.message();
+    EXPECT_EQ(value->a.choice, 0);
+    EXPECT_EQ(value->b, 2);
+}
+
+TEST_P(ExerDecodeUntagged, AUnionTriesAlternativesOfEveryKind)
+{
+    using Flag = Either<std::uint8_t, Text>;
+    const Type flag = either<std::uint8_t, Text>(t, t.boolean().modifiedEncodings().text(), utf8).useUnion();
+    c.accept("BOOLEAN", flag, firstOf<std::uint8_t, Text>(1), "true");
+    c.accept("no BOOLEAN", flag, Flag{secondOf<std::uint8_t>(pointingTo("maybe"))}, "maybe");
+    const Type huge = either<OctetString, Text>(t, number, utf8).useUnion();
+    c.accept("a huge INTEGER", huge, firstOf<OctetString, Text>(octets("\xFF\x00", 2)), "-256");
+    c.accept("no number", huge, secondOf<OctetString>(pointingTo("x")), "x");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, Base64IsPaddedLikeOtherText)
+{
+    struct Padded
+    {
+        char text[5];
+    };
+    const Type padded = t.sequence<Padded>("P", {t.field("text", t.ia5String().size(4).padded().base64(), &Padded::text)});
+    c.accept("two of four characters", padded, Padded{"hi  "}, "<text>aGk=</text>");
+    c.run();
+}
+
+INSTANTIATE_TEST_SUITE_P(Lookups, ExerDecodeUntagged, testing::Values(Lookups::compared, Lookups::sorted, Lookups::hashed));
+
+} // namespace
+} // namespace vyr::test
