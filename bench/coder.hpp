@@ -39,6 +39,12 @@ public:
         expect(vyrEncode(&world_, pdu, value_, &encoding));
         return encoding;
     }
+    void encodeAllocating()
+    {
+        VyrBuf encoding{};
+        expect(vyrEncode(&world_, pdu, value_, &encoding));
+        vyrFreeBuf(&world_, encoding.value);
+    }
     int tryDecode(VyrBuf encoding, void*& value)
     {
         int number = pdu;

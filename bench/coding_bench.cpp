@@ -44,6 +44,12 @@ void encode(benchmark::State& state, Coder& coder)
     measure(state, coder, coder.encode().length, [&] { coder.encode(); });
 }
 
+// The library allocates the buffer, and the application frees it.
+void encodeAllocating(benchmark::State& state, Coder& coder)
+{
+    measure(state, coder, coder.encode().length, [&] { coder.encodeAllocating(); });
+}
+
 void decode(benchmark::State& state, Coder& coder)
 {
     const VyrBuf encoding = coder.encode();
@@ -113,17 +119,15 @@ void addAll()
         const char* name;
         Run run;
         bool isChecked;
-    } tasks[] = {{"encode/", encode, false},
-                 {"decode/", decode, false},
-                 {"decode-into-handle/", decodeIntoHandle, false},
-                 {"encode-checked/", encode, true},
-                 {"decode-checked/", decode, true}};
+    } tasks[] = {{"encode/", encode, false},        {"encode-allocating/", encodeAllocating, false},
+                 {"decode/", decode, false},        {"decode-into-handle/", decodeIntoHandle, false},
+                 {"encode-checked/", encode, true}, {"decode-checked/", decode, true}};
 
     for (const Rules* const rules : test::allRules()) {
         const bool decodes = !rules->has(Rules::encodesOnly);
         for (const auto& task : tasks)
             for (const Message& message : messages)
-                if (decodes || task.run == encode)
+                if (decodes || task.run == encode || task.run == encodeAllocating)
                     add(task.name + std::string{rules->name}, task.run, message, *rules, task.isChecked);
         if (rules->number == VYR_EXER) {
             static const Message attributes = recordsWithAttributes();

@@ -1,35 +1,14 @@
 #include <optional>
 
 #include "ber/ber.hpp"
-#include "ber/encode/kinds.hpp"
-#include "ber/encode/long_strings.hpp"
-#include "ber/encode/stored.hpp"
-#include "ber/encode/strings.hpp"
-#include "ber/encode/traced.hpp"
-#include "ber/encode/values.hpp"
+#include "ber/encode/encoder.hpp"
+#include "ber/trace/ber_trace.hpp"
 #include "coder/encode/encode_call.hpp"
 #include "core/base/undo.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {
 namespace {
-
-using namespace ber;
-
-Rules rulesOf(const VyrGlobal& world, std::uint32_t flags)
-{
-    const bool isCounting = (flags & DETERMINE_ENC_LENGTH) != 0;
-    const bool isCanonical = world.encRules == VYR_DER || world.encRules == VYR_CER;
-    return {
-        .isCer = world.encRules == VYR_CER,
-        .isCanonical = isCanonical,
-        .isSorting = isCanonical && !isCounting,
-        .hasCanonicalTexts = isCanonical || world.internalFlags & VYR_IF_DER_COUNT,
-        .isChecking = !(flags & NOCONSTRAIN),
-        .isAutomatic = (flags & AUTOMATIC_ENCDEC) != 0,
-        .isDeferring = (flags & DEFER) != 0,
-    };
-}
 
 // Indefinite lengths are written forward, definite ones backward.
 bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32_t flags)
@@ -42,9 +21,9 @@ bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32
 template <Order order>
 std::uint64_t encode(EncodeCall& call, BerTrace* trace)
 {
-    Encoder<order> encoder{call.world, call.blocks, rulesOf(call.world, call.flags), trace};
-    encoder.encode(*call.type, call.place);
-    return encoder.finish();
+    ber::encode::Encoder<order> encoder{call.world, call.flags, call.blocks, trace};
+    encoder.write(encoder.typeOf(*call.type), call.place);
+    return encoder.out.finish();
 }
 
 } // namespace

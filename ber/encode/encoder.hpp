@@ -1,281 +1,207 @@
-// Walks a value and writes its encoding in BER, DER or CER (X.690).
+// Encodes values by BER, DER and CER (X.690). A routine writes one value with its tags, and has the encoder write those in it:
 //
-//     const Frame frame{world, type};
-//     Encoder<Order::backward> encoder{world, output, rules};
-//     encoder.encode(type, place);
-//     buffer->length = encoder.finish();
+//     encoder.putPrimitive(type, contents);
 //
-// One walker serves both directions. primitive and constructed put tags and lengths around contents, so the functions for the
-// kinds of types know contents only. These stand in
+//     const std::size_t start = encoder.beginContents(type);
+//     encoder.write(*component.ber, value + component.offset);
+//     encoder.endContents(type, start);
 //
-//     values.hpp        simple values, components, alternatives, elements
-//     strings.hpp       strings in one piece, and what is written like them
-//     long_strings.hpp  strings in several pieces, of wide characters, in files, in the segments of CER
-//     stored.hpp        what comes encoded: ANY, open types, contained values, additions that a decoder did not know
-//     traced.hpp        traces of them all
+// The format (X.690 8.1). An explicit tag is a constructed encoding around another one.
 //
-// and encode_pdu.cpp has them all. kinds.hpp tells which function writes which kind.
+//     identifier   cc f nnnnn                        c: class, f: constructed, n: number up to 30
+//                  cc f 11111  [1nnnnnnn] 0nnnnnnn   greater numbers, in base 128
+//     length       0lllllll                          up to 127 contents octets
+//                  1kkkkkkk  k octets                more
+//                  10000000                          indefinite: constructed contents that end with 00 00
+//     contents
 //
-// An ordinary value should cost a few dozen instructions. Therefore the functions take type and address in registers, write
-// what is ordinary at once, and leave all else to functions of its own.
+// A definite length stands in front of what it measures. Such encodings (DER, BER on request) are therefore written backward,
+// into blocks that fill from the end: last component first, then length and identifier. Nothing is measured twice or moved.
+// Encodings with indefinite lengths (CER, BER) are written forward. The direction is the template parameter of all routines.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 
-#include "ber/encode/fill.hpp"
-#include "ber/encode/writer.hpp"
-#include "ber/trace/ber_trace.hpp"
-#include "coder/encode/stored_encoding.hpp"
-#include "core/model/components.hpp"
-#include "core/model/facts.hpp"
-#include "core/model/pieces.hpp"
+#include "ber/encode/plan.hpp"
+#include "coder/encode/output.hpp"
+#include "core/primitives/integers.hpp"
+#include "vyr/flags.h"
 
-namespace vyr::ber {
+namespace vyr {
+class BerTrace;
+}
 
-struct StoredIdentifier;
+namespace vyr::ber::encode {
 
-// What the encoding rules and the flags of a call ask for.
-struct Rules
+using Octets = std::span<const std::uint8_t>;
+
+inline constexpr std::uint16_t tagNumber = 0x3FFF;
+inline constexpr std::uint8_t indefiniteLength = 0x80;
+
+// An identifier and perhaps a length: the low size octets of a number.
+struct Header
 {
-    bool isCer = false;
-    bool isCanonical = false;       // DER or CER: no DEFAULT values, no zeros behind the last named bit
-    bool isSorting = false;         // sets come in order. Not when octets are only counted
-    bool hasCanonicalTexts = false; // times and decimal REALs: also when DER is counted, which goes by BER otherwise
-    bool isChecking = true;         // values against what the table says of their types
-    bool isAutomatic = false;       // open types are encoded from their decoded values,
-    bool isDeferring = false;       // also those that belong to one type
+    constexpr Header(std::uint16_t tag, bool isConstructed) : octets{(tag >> 8 & 0xC0u) | (isConstructed ? 0x20u : 0)}
+    {
+        const unsigned number = tag & tagNumber;
+        octets |= number < 31 ? number : 31;
+        if (number >= 128) append(0x80 | number >> 7);
+        if (number >= 31) append(number & 0x7F);
+    }
+    constexpr void append(std::uint32_t number, unsigned count = 1)
+    {
+        octets = octets << 8 * count | number;
+        size += count;
+    }
+
+    std::uint64_t octets;
+    unsigned size = 1;
+};
+
+// The part of an encoder that doesn't depend on the direction.
+struct Context
+{
+    bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+    bool isChecking() const { return !has(NOCONSTRAIN); }
+    bool isSorting() const { return isCanonical && !has(DETERMINE_ENC_LENGTH); }
+
+    // Times and decimal REALs keep DER's form when DER is counted, which otherwise goes by BER.
+    bool hasCanonicalTexts() const { return isCanonical || world.internalFlags & VYR_IF_DER_COUNT; }
+
+    Value valueOf(const Type& type, const std::uint8_t* value) const { return {world, *type.entry, value}; }
+    const Type& typeOf(const VyrTypeEntry& entry) const { return types[&entry - world.walkTable->types]; }
+
+    // The value of a type that is held through a pointer. Raises row 71 for NULL.
+    const std::uint8_t* pointedAt(const Type& type, const std::uint8_t* place) const;
+
+    VyrGlobal& world;
+    const std::uint32_t flags;
+    BerTrace* const trace;
+    const Type* const types = typesOf(world);
+    const bool isCanonical = world.encRules == VYR_DER || world.encRules == VYR_CER;
+    const bool isPlain = memory::plainHandles(world); // pointers in values are addresses
 };
 
 template <Order order>
-class Encoder
+class Encoder : public Context
 {
 public:
-    // trace: told of each value when it is not nullptr.
-    Encoder(VyrGlobal& world, OutputBlocks& output, const Rules& rules, BerTrace* trace = nullptr)
-        : out_{world, output},
-          world_{world},
-          table_{*world.walkTable},
-          tags_{table_.tags},
-          types_{table_.types},
-          kinds_{trace                         ? tracedKinds
-                 : memory::plainHandles(world) ? quickKinds
-                                               : kinds},
-          rules_{rules},
-          trace_{trace}
-    {
-    }
-
-    // place: where the value lies, or the pointer to it. The innermost frame of the world is the value's.
-    void encode(const VyrTypeEntry& type, const std::uint8_t* place)
-    {
-        const std::uint8_t* const at = type.flags & VYR_TYPE_POINTER ? pointed(type, place) : place;
-        if (type.kind >= VYR_KIND_COUNT) raiseCorruptTable();
-        kinds_[type.kind](*this, type, at);
-    }
-
-    // Ends the output and returns the length of the encoding.
-    std::uint64_t finish() { return out_.finish(); }
-
-private:
     static constexpr bool isForward = order == Order::forward;
-    using Tags = std::span<const std::uint16_t>; // outermost first
 
-    // ---- Kinds ----
-
-    using Encode = void (*)(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at);
-    using Kinds = std::array<Encode, VYR_KIND_COUNT>;
-    static const Kinds kinds;
-    static const Kinds quickKinds;  // where a pointer in a value is the address of its data
-    static const Kinds tracedKinds; // they encode a value by its kind, and trace it
-    static constexpr Kinds listKinds();
-    [[noreturn, gnu::noinline]] void raiseCorruptTable();
-
-    template <auto encodeKind>
-    static void run(Encoder& encoder, const VyrTypeEntry& type, const std::uint8_t* at)
+    Encoder(VyrGlobal& world, std::uint32_t flags, OutputBlocks& blocks, BerTrace* trace)
+        : Context{world, flags, trace}, out{world, blocks}
     {
-        (encoder.*encodeKind)(type, at);
     }
 
-    [[gnu::noinline]] const std::uint8_t* pointed(const VyrTypeEntry& type, const std::uint8_t* place);
-    Value valueOf(const VyrTypeEntry& type, const std::uint8_t* at) const { return valueAt(world_, type, at); }
+    bool isCer() const { return isForward && isCanonical; }
 
-    // ---- Tags and lengths ----
-
-    // A primitive value of length octets. fill(place) writes them all when they are few, else write(out_, length) puts them.
-    // What the two need is copied: two registers are enough for most.
-    template <class Fill, class Write>
-    void primitive(const VyrTypeEntry& type, std::uint64_t length, Fill fill, Write write)
+    // place: holds the value, or the pointer to it. The innermost frame of the world is the value's.
+    void write(const Type& type, const std::uint8_t* place)
     {
-        const std::uint16_t* const tags = tags_ + type.tagIndex;
-        const std::uint16_t tag = tags[1];
-        if (*tags != 1 || !out_.takesShort(tag, length)) return longPrimitive(type, length, write);
-        std::uint8_t* const place = out_.take(2 + static_cast<std::size_t>(length));
-        out_.putShortHeader(place, tag, false, length);
-        fill(place + 2);
+        if (trace) [[unlikely]]
+            return writeTraced(*this, type, place);
+        type.write(*this, type, place);
     }
+
+    // ---- Fast path: all lengths take one octet, and the value fits into the current block ----
+
+    bool isShort(const Type& type, std::uint64_t length) const
+    {
+        return length < type.shortLengths && hasRoomFor(static_cast<std::size_t>(length));
+    }
+
+    // fill(place) writes the contents. It may overrun them by up to 7 octets, on the side that is still free.
     template <class Fill>
-    void primitive(const VyrTypeEntry& type, std::size_t length, Fill fill)
+    [[gnu::always_inline]] void putShort(const Type& type, std::size_t length, Fill fill)
     {
-        primitive(type, length, fill, [fill](auto& out, std::uint64_t count) { out.putFilled(count, fill); });
-    }
-
-    // Tags around the innermost are explicit, so they are constructed.
-    template <class Write>
-    [[gnu::noinline]] void longPrimitive(const VyrTypeEntry& type, std::uint64_t length, Write write)
-    {
-        const Tags tags = tagsOf(table_, type);
-        if (tags.empty()) return write(out_, length);
-        constructed(tags.first(tags.size() - 1), [&] {
-            if constexpr (isForward) out_.putHeader(tags.back(), false, length);
-            write(out_, length);
-            if constexpr (!isForward) out_.putHeader(tags.back(), false, length);
-        });
-    }
-
-    // Constructed contents are written between these two. endContents needs what beginContents gave.
-    std::size_t beginContents(Tags tags)
-    {
-        if constexpr (isForward)
-            for (const std::uint16_t tag : tags) out_.putOpenHeader(tag);
-        return out_.written();
-    }
-    [[gnu::always_inline]] void endContents(Tags tags, std::size_t start)
-    {
-        if (isForward || tags.size() != 1) return endLevels(tags, start);
-        out_.putHeader(tags[0], true, out_.written() - start);
-    }
-    [[gnu::noinline]] void endLevels(Tags tags, std::size_t start)
-    {
-        for (std::size_t i = tags.size(); i != 0; --i) {
-            if constexpr (isForward)
-                out_.putEnd();
-            else
-                out_.putHeader(tags[i - 1], true, out_.written() - start);
+        const std::size_t headerSize = type.headerSize;
+        if constexpr (isForward) {
+            const std::uint64_t header = type.indefinite.with(length);
+            std::uint8_t* const place = out.take(headerSize + length + type.endSize);
+            store<std::uint64_t>(place, header);
+            fill(place + headerSize);
+            store<std::uint64_t>(place + headerSize + length, 0);
+        } else {
+            const std::uint64_t header = type.definite.with(length);
+            std::uint8_t* const contents = out.take(headerSize + length) + headerSize;
+            fill(contents);
+            store<std::uint64_t>(contents - sizeof header, header);
         }
     }
-
-    // The same for contents that write puts. Without tags they stand alone, as those of most CHOICEs and open types do.
-    template <class Write>
-    void constructed(Tags tags, Write&& write)
+    [[gnu::always_inline]] void putShort(const Type& type, Octets contents)
     {
-        const std::size_t start = beginContents(tags);
-        write();
-        endContents(tags, start);
-    }
-    template <class Write>
-    void constructed(const VyrTypeEntry& type, Write&& write)
-    {
-        constructed(tagsOf(table_, type), write);
+        putShort(type, contents.size(), [=](std::uint8_t* place) { copyShort(place, contents.data(), contents.size()); });
     }
 
-    // ---- Simple values ----
+    // ---- Primitive values ----
 
-    template <class Number>
-    [[gnu::flatten]] void integer(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <std::integral Number>
-    void putInteger(const VyrTypeEntry& type, Number number);
-    template <std::integral Number>
-    [[gnu::noinline]] void longInteger(const VyrTypeEntry& type, Number number, unsigned length);
-    void enumerated(const VyrTypeEntry& type, const std::uint8_t* at);
-    void hugeInteger(const VyrTypeEntry& type, const std::uint8_t* at);
-    void boolean(const VyrTypeEntry& type, const std::uint8_t* at);
-    void null(const VyrTypeEntry& type, const std::uint8_t* at);
-    void real(const VyrTypeEntry& type, const std::uint8_t* at);
-    void objectIdentifier(const VyrTypeEntry& type, const std::uint8_t* at);
-    void encodedIdentifier(const VyrTypeEntry& type, const std::uint8_t* at);
-    void clockTime(const VyrTypeEntry& type, const std::uint8_t* at);
-    void timeText(const VyrTypeEntry& type, const std::uint8_t* at);
-    void notSupported(const VyrTypeEntry& type, const std::uint8_t* at);
-
-    // ---- Values that hold others ----
-
-    void set(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <bool isOrdinary>
-    void components(const VyrTypeEntry& type, const std::uint8_t* at);
-    bool isLeftOut(const VyrTypeEntry& type, const std::uint8_t* at, const VyrFieldEntry& field);
-    void checkAdditions(const Value& structure);
-    void choice(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <Form form>
-    void array(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <Form form>
-    void setOfArray(const VyrTypeEntry& type, const std::uint8_t* at);
-    [[gnu::noinline]] void list(const VyrTypeEntry& type, const std::uint8_t* at);
-
-    // ---- Strings ----
-
-    // Most strings are ordinary octets that lie in memory, where they belong: they are written at once. string looks closer.
-    template <Form form>
-    [[gnu::flatten]] void octetString(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <Form form>
-    [[gnu::flatten]] void characterString(const VyrTypeEntry& type, const std::uint8_t* at);
-    template <Form form>
-    [[gnu::flatten]] void bitString(const VyrTypeEntry& type, const std::uint8_t* at);
-    [[gnu::noinline]] void string(const VyrTypeEntry& type, const std::uint8_t* at);
-    void bitsInInteger(const VyrTypeEntry& type, const std::uint8_t* at);
-
-    void octets(const VyrTypeEntry& type, Octets contents);
-    void bits(const VyrTypeEntry& type, const std::uint8_t* contents, std::uint64_t count);
-    [[gnu::noinline]] void longBits(const VyrTypeEntry& type, const std::uint8_t* contents, std::uint64_t count);
-    void checkCharacters(const VyrTypeEntry& type, Octets text);
-
-    // The data of a string in one piece, there or in a marked object.
-    Piece dataOf(const VyrTypeEntry& type, const std::uint8_t* at, Form form);
-    // Reports a length that the type does not allow, or has no room for. A NUL takes room as well.
-    void checkLength(const VyrTypeEntry& type, std::uint64_t length, bool hasNul = false)
+    void putPrimitive(const Type& type, Octets contents)
     {
-        if (type.bound >= 0 && length + hasNul > static_cast<std::uint64_t>(type.bound)) reportLength(type, length);
+        isShort(type, contents.size()) ? putShort(type, contents) : putLongPrimitive(type, contents);
     }
-    [[gnu::noinline]] void reportLength(const VyrTypeEntry& type, std::uint64_t length);
+    void putLongPrimitive(const Type& type, Octets contents);
 
-    [[gnu::noinline]] void longString(const VyrTypeEntry& type, const std::uint8_t* at);
-    void wideString(const VyrTypeEntry& type, const std::uint8_t* at);
-    void markedObject(const VyrTypeEntry& type, const Piece& object);
-    Octets joined(const Value& string, std::uint64_t length);
-    std::uint64_t usedBits(const Value& string);
+    // putContents() puts length octets.
+    template <class PutContents>
+    void putPrimitive(const Type& type, std::uint64_t length, PutContents putContents)
+    {
+        if constexpr (isForward) beginPrimitive(type.tags, length);
+        const std::size_t start = out.written();
+        putContents();
+        endTags(type.tags, start, false);
+    }
 
-    // pour(out) puts the contents octets. units: octets or bits.
-    template <class Pour>
-    [[gnu::noinline]] void pourString(const VyrTypeEntry& type, bool isBits, std::uint64_t units, Pour pour);
-    template <class Out>
-    void pourOctets(Out& out, const Piece& piece, std::uint64_t count);
-    template <class Out>
-    void pourBits(Out& out, const Piece& piece, std::uint64_t count);
-    std::uint8_t octetAt(const Piece& piece, std::uint64_t index);
+    // ---- Constructed values ----
 
-    // ---- Encodings ----
+    // The result is for endContents.
+    std::size_t beginContents(const Type& type)
+    {
+        if constexpr (!isForward) return out.written();
+        if (!isShort(type, 0)) [[unlikely]]
+            return beginTags(type.tags);
+        const std::uint64_t header = type.indefinite.octets;
+        store<std::uint64_t>(out.take(type.headerSize), header);
+        return 0;
+    }
+    [[gnu::always_inline]] void endContents(const Type& type, std::size_t start)
+    {
+        const std::size_t length = isForward ? 0 : out.written() - start;
+        if (length >= type.shortLengths || !hasRoomFor(0)) return endTags(type.tags, start, true);
+        if constexpr (isForward) return store<std::uint64_t>(out.take(type.endSize), 0);
+        std::uint8_t* const contents = out.cursor();
+        out.take(type.headerSize);
+        store<std::uint64_t>(contents - sizeof(std::uint64_t), type.definite.with(length));
+    }
 
-    void any(const VyrTypeEntry& type, const std::uint8_t* at);
-    void anyList(const VyrTypeEntry& type, const std::uint8_t* at);
-    void openType(const VyrTypeEntry& type, const std::uint8_t* at);
-    void boundOpenType(const VyrTypeEntry& type, const std::uint8_t* at);
-    void containing(const VyrTypeEntry& type, const std::uint8_t* at);
-    const VyrTypeEntry& contentsType(int pdu);
-    StoredIdentifier readIdentifier(const StoredEncoding& encoding);
-    [[gnu::noinline]] void unknownAdditions(const VyrTypeEntry& type, const std::uint8_t* place, bool isSorted);
-    void unknownAlternative(const Value& holder);
-    void keptEncoding(const Value& encoding);
-    Value keptIn(const Value& holder);
-    void reportEmpty();
-    void clearFrame();
+    // The same for any tags, such as those of a string in segments.
+    template <class PutContents>
+    void putConstructed(Tags tags, PutContents putContents)
+    {
+        const std::size_t start = beginTags(tags);
+        putContents();
+        endTags(tags, start, true);
+    }
 
-    // ---- Traces ----
+    // ---- Single headers ----
 
-    void traced(const VyrTypeEntry& type, const std::uint8_t* at);
-    void tracedHolder(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags);
-    void tracedLeaf(const VyrTypeEntry& type, const std::uint8_t* at, Tags tags);
-    bool isInSegments(const Value& string, std::int64_t length) const;
-    void traceKept(const VyrTypeEntry& type, Octets encoding);
+    void put(Header header);
+    void putHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length);
 
-    Writer<order> out_;
-    VyrGlobal& world_;
-    const VyrControlTable& table_;
-    const std::uint16_t* const tags_;
-    const VyrTypeEntry* const types_;
-    const Kinds& kinds_;
-    const Rules rules_;
-    BerTrace* const trace_;
+    BasicOutput<order> out;
+
+private:
+    // With a word to spare on either side.
+    bool hasRoomFor(std::size_t shortLength) const
+    {
+        if (out.hasReserve()) [[likely]]
+            return true;
+        return out.room() >= shortLength + 2 * sizeof(std::uint64_t);
+    }
+
+    std::size_t beginTags(Tags tags);
+    void beginPrimitive(Tags tags, std::uint64_t length);
+    void endTags(Tags tags, std::size_t start, bool isConstructed);
 };
 
-} // namespace vyr::ber
+} // namespace vyr::ber::encode

@@ -1,204 +1,161 @@
-// The encoder's strings in one piece, and what is written like them. See encoder.hpp.
+// What the routines for strings, and for values that are held like strings, have in common.
+//
+//     const auto [data, units] = plainData<form>(encoder, type, value);      fast path
+//     if (data) ...
+//
+//     const Piece data = dataOf(encoder.valueOf(type, value), type.form);    any form, with errors
+//     checkLength(encoder, type, data.length);
+//     putString(encoder, type, false, data.length, [&](auto& out) { putOctets(encoder, out, data, data.length); });
 #pragma once
 
 #include <algorithm>
-#include <string_view>
+#include <cstdint>
+#include <cstring>
 
 #include "ber/encode/encoder.hpp"
-#include "ber/encode/ordinary.hpp"
-#include "ber/encode/segments.hpp"
 #include "ber/string_types.hpp"
 #include "core/base/errors.hpp"
-#include "core/model/huge_integer.hpp"
-#include "core/primitives/named_bits.hpp"
-#include "values/compare/leaves.hpp"
-#include "values/time/clock_time.hpp"
-#include "values/time/iso_time.hpp"
+#include "core/model/pieces.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::encode {
 
-inline Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
-inline std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
+// ---- Reading the value ----
 
-// The bound of a text has room for its NUL. One of 0 says nothing.
+struct PlainData
+{
+    const std::uint8_t* data;
+    std::size_t units;
+};
+
+// The data of a string or an array, if they lie in ordinary memory and break no bound. Otherwise data is nullptr.
+template <Form form>
+PlainData plainData(const Context& context, const Type& type, const std::uint8_t* value)
+{
+    if constexpr (form == Form::text) {
+        const std::uint64_t length = type.isPointer ? std::strlen(reinterpret_cast<const char*>(value))
+                                                    : onlyPiece(context.valueOf(type, value), form).length;
+        return {length < type.allowedLengths ? value : nullptr, static_cast<std::size_t>(length)};
+    }
+    const std::uint64_t units = loadUnsigned(value, type.lengthWidth);
+    if (units >= type.allowedLengths || (form == Form::pointer && !context.isPlain)) return {};
+    const std::uint8_t* const place = value + type.dataOffset;
+    return {form == Form::pointer ? loadPointer(place) : place, static_cast<std::size_t>(units)};
+}
+
+// The data of a string that is not segmented, in memory or in a marked object. Raises row 71 for a NULL pointer.
+inline Piece dataOf(const Value& string, Form form)
+{
+    const Piece data = onlyPiece(string, form);
+    if (data.missing()) raise(string.world, Row::nullInInput);
+    return data;
+}
+
+inline Octets octetsIn(const Piece& piece) { return {piece.data, static_cast<std::size_t>(piece.units)}; }
+
+// The bound of a NUL-terminated text includes the NUL, unless it is 0.
 constexpr bool countsNul(const VyrTypeEntry& type) { return kindInfo(type).form == Form::text && type.bound != 0; }
 
-// What a type in place has no room for is always wrong, the rest only for those who check.
-template <Order order>
-void Encoder<order>::reportLength(const VyrTypeEntry& type, std::uint64_t length)
+// Raises row 79 for more than fits in place and, unless the call checks nothing, for more than the type allows.
+void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length);
+inline void checkLength(const Context& context, const Type& type, std::uint64_t length)
 {
-    constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
-    const bool isForbidden =
-        rules_.isChecking && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
-    const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
-    const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
-    if (isForbidden || isInPlace) raise(world_, Row::sizeExceeded, length);
+    if (length >= type.allowedLengths) checkBound(context, *type.entry, length);
 }
 
-template <Order order>
-Piece Encoder<order>::dataOf(const VyrTypeEntry& type, const std::uint8_t* at, Form form)
+inline std::uint8_t octetAt(VyrGlobal& world, const Piece& piece, std::uint64_t index)
 {
-    const Piece piece = onlyPiece(valueOf(type, at), form);
-    if (piece.missing()) raise(world_, Row::nullInInput);
-    return piece;
+    if (piece.data) return piece.data[index];
+    return memory::readObjectOctet(world, const_cast<std::uint8_t*>(piece.held), static_cast<std::uint32_t>(index));
 }
 
-// ---- Ordinary strings ----
+// ---- Writing contents. Out is the encoder's output or CerSegments ----
 
-template <Order order>
-template <Form form>
-void Encoder<order>::octetString(const VyrTypeEntry& type, const std::uint8_t* at)
+// Cuts a long string into segments of 1000 contents octets and a last one (X.690 9.2).
+class CerSegments
 {
-    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
-    if (!isOrdinary) return string(type, at);
-    octets(type, {data, static_cast<std::size_t>(units)});
-}
+public:
+    static constexpr std::uint64_t most = 1000;
 
-template <Order order>
-template <Form form>
-void Encoder<order>::characterString(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
-    const Octets text{data, static_cast<std::size_t>(units)};
-    if (!isOrdinary) return string(type, at);
-    if (type.subKind != utf8StringTag ? hasCheckedCharacters(type) : !isAscii(text)) return string(type, at);
-    octets(type, text);
-}
-
-template <Order order>
-template <Form form>
-void Encoder<order>::bitString(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const auto [data, units, isOrdinary] = readOrdinary<form>(type, at);
-    if (!isOrdinary || type.index != 0) return string(type, at);
-    bits(type, data, units);
-}
-
-template <Order order>
-void Encoder<order>::octets(const VyrTypeEntry& type, Octets contents)
-{
-    if (isForward && rules_.isCer && contents.size() > Segments::most) {
-        return pourString(type, false, contents.size(), [contents](auto& out) { out.put(contents); });
-    }
-    const auto fill = [contents](std::uint8_t* place) { fillOctets(place, contents); };
-    primitive(type, contents.size(), fill, [contents](auto& out, std::uint64_t) { out.put(contents); });
-}
-
-template <Order order>
-void Encoder<order>::bits(const VyrTypeEntry& type, const std::uint8_t* contents, std::uint64_t count)
-{
-    const std::uint64_t length = (count + 7) / 8 + 1;
-    if (length >= 128) return longBits(type, contents, count);
-    primitive(type, static_cast<std::size_t>(length),
-              [contents, count](std::uint8_t* place) { fillBits(place, contents, count); });
-}
-
-template <Order order>
-void Encoder<order>::longBits(const VyrTypeEntry& type, const std::uint8_t* contents, std::uint64_t count)
-{
-    pourString(type, true, count, [&](auto& out) { pourBits(out, Piece{contents, count, count}, count); });
-}
-
-// ---- All strings in one piece ----
-
-template <Order order>
-void Encoder<order>::string(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const Piece piece = dataOf(type, at, formOf(type));
-    checkLength(type, piece.length, countsNul(type));
-    if (piece.object != VYR_OBJECT_NONE) return longString(type, at);
-
-    if (kindInfo(type).family == Family::bitString) {
-        const bool isTrimmed = rules_.isCanonical && type.index != 0;
-        const auto octetAt = [&](std::uint64_t index) { return piece.data[index]; };
-        return bits(type, piece.data, isTrimmed ? withoutTrailingZeros(piece.units, octetAt) : piece.units);
-    }
-    Octets text{piece.data, static_cast<std::size_t>(piece.units)};
-    if (type.kind == VYR_KIND_CHAR_STRING_PAD) {
-        // What fills up the array is no part of the string, except for a first character.
-        const auto isFiller = [](std::uint8_t octet) { return octet == ' ' || octet == 0; };
-        while (text.size() > 1 && isFiller(text.back())) text = text.first(text.size() - 1);
-    }
-    if (kindInfo(type).family == Family::characterString) checkCharacters(type, text);
-    octets(type, text);
-}
-
-template <Order order>
-void Encoder<order>::bitsInInteger(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const auto octets = bitsOfInteger(valueOf(type, at));
-    const std::uint64_t count = std::min<std::uint64_t>(std::max(type.bound, 0), 8 * octets.size());
-    const bool isTrimmed = rules_.isSorting && type.index != 0; // when octets are only counted, all bits are
-    const auto octetAt = [&](std::uint64_t index) { return octets[index]; };
-    bits(type, octets.data(), isTrimmed ? withoutTrailingZeros(count, octetAt) : count);
-}
-
-template <Order order>
-void Encoder<order>::encodedIdentifier(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const Piece piece = dataOf(type, at, formOf(type));
-    checkLength(type, piece.length);
-    if (piece.object != VYR_OBJECT_NONE) return markedObject(type, piece);
-    const Octets contents{piece.data, static_cast<std::size_t>(piece.units)};
-    const auto fill = [contents](std::uint8_t* place) { fillOctets(place, contents); };
-    primitive(type, contents.size(), fill, [contents](auto& out, std::uint64_t) { out.put(contents); });
-}
-
-template <Order order>
-void Encoder<order>::checkCharacters(const VyrTypeEntry& type, Octets text)
-{
-    if (rules_.isChecking) ber::checkCharacters(world_, type, text);
-}
-
-// ---- Numbers and times ----
-
-template <Order order>
-void Encoder<order>::hugeInteger(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const Piece piece = dataOf(type, at, Form::pointer);
-    if (piece.length == 0) raise(world_, Row::misencodedValue);
-    if (piece.object != VYR_OBJECT_NONE) return markedObject(type, piece);
-
-    const HugeInteger shortest = HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(type)}.minimal();
-    const bool needsSign = !shortest.isSigned && shortest.octets[0] >= 0x80; // else it would read as a negative number
-    const std::size_t length = shortest.octets.size() + needsSign;
-    if (length > longestHugeInteger) raise(world_, Row::hugeIntegerTooLong, length);
-    primitive(type, length, [&](std::uint8_t* place) {
-        place[0] = 0;
-        std::copy(shortest.octets.begin(), shortest.octets.end(), place + needsSign);
-    });
-}
-
-template <Order order>
-void Encoder<order>::timeText(const VyrTypeEntry& type, const std::uint8_t* at)
-{
-    const Piece piece = dataOf(type, at, Form::text);
-    checkLength(type, piece.length, countsNul(type));
-    std::string_view text = asText({piece.data, static_cast<std::size_t>(piece.units)});
-
-    std::array<char, 256> room;
-    std::span<char> area = room;
-    if (wantsCanonicalTimes(world_)) {
-        const std::size_t size = text.size() + 32; // a shorter form may be written out
-        if (size > room.size()) area = {reinterpret_cast<char*>(callBlock(world_, size)), size};
-        TextOut canonical{area};
-        if (!writeCanonicalTime(world_, text, canonical)) raise(world_, Row::timeOutOfRange);
-        text = canonical.text();
+    // units: octets or bits of the whole string.
+    CerSegments(Encoder<Order::forward>& encoder, bool isBits, std::uint64_t units)
+        : encoder_{encoder}, isBits_{isBits}, unusedBits_{isBits ? -units & 7 : 0}, left_{isBits ? (units + 7) / 8 : units}
+    {
     }
 
-    const std::string_view pattern = timePattern(type.subKind);
-    if (text.size() < pattern.size()) raise(world_, Row::timeOutOfRange);
-    std::array<char, 14> digits;
-    std::size_t count = 0;
-    for (std::size_t i = 0; i < pattern.size(); ++i) {
-        if (pattern[i] == '0')
-            digits[count++] = text[i];
-        else if (pattern[i] != text[i])
-            raise(world_, Row::timeOutOfRange);
-    }
-    // A TIME is written as it is, a DURATION without its first character.
-    const std::string_view contents = count == 0 ? text.substr(pattern.size()) : std::string_view{digits.data(), count};
-    primitive(type, contents.size(), [&](std::uint8_t* place) { std::copy(contents.begin(), contents.end(), place); });
+    void put(std::uint8_t octet) { put(Octets{&octet, 1}); }
+    void put(Octets octets);
+
+private:
+    Encoder<Order::forward>& encoder_;
+    bool isBits_;
+    std::uint64_t unusedBits_;
+    std::uint64_t left_;     // octets for the segments that have not begun
+    std::uint64_t room_ = 0; // in the current one
+};
+
+// One octet, and behind it what putRest() puts.
+template <Order order, class Out, class PutRest>
+void putBehind(Out& out, std::uint8_t first, PutRest putRest)
+{
+    if (order == Order::forward) out.put(first);
+    putRest();
+    if (order == Order::backward) out.put(first);
 }
 
-} // namespace vyr::ber
+// The first count octets of a piece. A marked object is copied from its file into the output.
+template <Order order, class Out>
+void putOctets(Encoder<order>& encoder, Out& out, const Piece& piece, std::uint64_t count)
+{
+    if (piece.data) return out.put(Octets{piece.data, static_cast<std::size_t>(count)});
+    if (count != 0) encoder.out.putObject(piece.held, 0, count);
+}
+
+// The first count bits of a piece, with the unused ones cleared (X.690 11.2.1).
+template <Order order, class Out>
+void putBits(Encoder<order>& encoder, Out& out, const Piece& piece, std::uint64_t count)
+{
+    const auto putLastOctet = [&] {
+        if (count % 8 != 0) out.put(static_cast<std::uint8_t>(octetAt(encoder.world, piece, count / 8) & 0xFF00 >> count % 8));
+    };
+    if (order == Order::backward) putLastOctet();
+    putOctets(encoder, out, piece, count / 8);
+    if (order == Order::forward) putLastOctet();
+}
+
+// ---- Writing whole values ----
+
+// A string of any length, in segments where CER wants them. putData(out) puts its units octets or bits.
+template <Order order, class PutData>
+void putString(Encoder<order>& encoder, const Type& type, bool isBits, std::uint64_t units, PutData putData)
+{
+    const std::uint64_t length = isBits ? (units + 7) / 8 + 1 : units;
+    if constexpr (order == Order::forward) {
+        if (encoder.isCer() && length > CerSegments::most) {
+            CerSegments segments{encoder, isBits, units};
+            return encoder.putConstructed(type.tags, [&] { putData(segments); });
+        }
+    }
+    const auto putAll = [&] { putData(encoder.out); };
+    encoder.putPrimitive(type, length, [&] { isBits ? putBehind<order>(encoder.out, -units & 7, putAll) : putAll(); });
+}
+
+template <Order order>
+[[gnu::noinline]] void putLongString(Encoder<order>& encoder, const Type& type, Octets contents)
+{
+    putString(encoder, type, false, contents.size(), [&](auto& out) { out.put(contents); });
+}
+
+template <Order order>
+[[gnu::noinline]] void putLongBitString(Encoder<order>& encoder, const Type& type, const std::uint8_t* data, std::uint64_t bits)
+{
+    putString(encoder, type, true, bits, [&](auto& out) { putBits(encoder, out, Piece{data, bits, bits}, bits); });
+}
+
+// A primitive value whose contents octets are a marked object.
+template <Order order>
+[[gnu::noinline]] void putMarkedObject(Encoder<order>& encoder, const Type& type, const Piece& object)
+{
+    encoder.putPrimitive(type, object.length, [&] { putOctets(encoder, encoder.out, object, object.length); });
+}
+
+} // namespace vyr::ber::encode

@@ -31,12 +31,10 @@ inline bool isSent(VyrGlobal& world, const ComponentPlan& component, const std::
 
 // Whether a component is present, for rules that write DEFAULT values. An addition that only points at its DEFAULT value is
 // not: a decoder has filled that in, and the rest of its group or the additions before it may never have come.
-inline bool hasCome(const Value& structure, const VyrFieldEntry& field)
+inline bool hasCome(const ComponentPlan& component, const std::uint8_t* value)
 {
-    if (!isPresent(structure, field)) return false;
-    if (field.presenceBit >= 0 || !(field.flags & VYR_FIELD_DEFAULT) || !isAddition(field)) return true;
-    const auto position = static_cast<std::uint32_t>(&field - fieldsOf(structure.table(), structure.type).data());
-    return !planComponent(structure.table(), structure.type, position).pointsAtDefault(structure.at);
+    if (!component.isPresent(value)) return false;
+    return !component.isAddition || component.field->presenceBit >= 0 || !component.pointsAtDefault(value);
 }
 
 } // namespace vyr

@@ -169,6 +169,7 @@ TEST(BerEncoder, leavesNothingBehindWhenMemoryIsShort)
         const BlockManager::InUse manager;
         World world(t, vyrLinkBer, vyrLinkDer);
         vyrSetEncodingRules(&world, VYR_DER);
+        EXPECT_EQ(world.encode(VYR_DER, Counted<Counted<std::uint8_t>>{}), hex("31 00")); // the world keeps its plan
         for (long n = 1;; ++n) {
             const std::size_t before = BlockManager::liveBlocks();
             VyrBuf buffer{};
@@ -228,14 +229,14 @@ TEST(BerEncoder, refusesKindsThatItDoesNotKnow)
     t.pdu(integer)
         .pdu(t.sequence<Record>("Record", {t.field("number", integer, &Record::number)}))
         .pdu(t.sequenceOf(integer).as<Counted<std::int32_t>>());
-    World world(t, vyrLinkBer);
-    world.printStream = nullptr;
     std::int32_t number = 5;
     const std::pair<std::uint32_t, const char*> kinds[] = {{49, "code 25: E0002S"},  {84, "code 25: E0002S"},
                                                            {85, "code 15: E0075S"},  {256, "code 15: E0075S"},
                                                            {268, "code 15: E0075S"}, {0x80000000, "code 15: E0075S"}};
     for (const auto& [kind, failure] : kinds) {
         t.records().types[t.index(integer)].kind = kind;
+        World world(t, vyrLinkBer);
+        world.printStream = nullptr;
         for (const std::uint32_t flags : {DEFINITE, INDEFINITE, DEBUGPDU}) {
             SCOPED_TRACE(std::to_string(kind) + ", flags " + std::to_string(flags));
             vyrSetEncodingFlags(&world, flags);

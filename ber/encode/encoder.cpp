@@ -1,0 +1,110 @@
+// Headers that are long or cross the end of a block, and the routines that every kind shares.
+#include "ber/encode/encoder.hpp"
+
+#include "core/base/errors.hpp"
+
+namespace vyr::ber::encode {
+
+template <Order order>
+void Encoder<order>::put(Header header)
+{
+    constexpr std::size_t word = sizeof header.octets;
+    if (out.room() < word) [[unlikely]] {
+        std::uint8_t octets[word];
+        store<std::uint64_t>(octets, fromBigEndian(header.octets));
+        return out.put(Octets{octets}.last(header.size));
+    }
+    std::uint8_t* const place = out.take(header.size);
+    if constexpr (isForward)
+        store<std::uint64_t>(place, fromBigEndian(header.octets << 8 * (word - header.size)));
+    else
+        store<std::uint64_t>(place + header.size - word, fromBigEndian(header.octets));
+}
+
+template <Order order>
+void Encoder<order>::putHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length)
+{
+    if (length > UINT32_MAX) raise(world, Row::lengthTooLong, length);
+    Header header{tag, isConstructed};
+    const auto count = static_cast<unsigned>(unsignedLength(length));
+    if (length > 127) header.append(0x80 | count);
+    header.append(static_cast<std::uint32_t>(length), count);
+    put(header);
+}
+
+template <Order order>
+std::size_t Encoder<order>::beginTags(Tags tags)
+{
+    if constexpr (isForward) {
+        for (const std::uint16_t tag : tags) {
+            Header header{tag, true};
+            header.append(indefiniteLength);
+            put(header);
+        }
+    }
+    return out.written();
+}
+
+template <Order order>
+void Encoder<order>::beginPrimitive(Tags tags, std::uint64_t length)
+{
+    if (tags.empty()) return;
+    beginTags(tags.first(tags.size() - 1));
+    putHeader(tags.back(), false, length);
+}
+
+// isConstructed: the form of the innermost tag.
+template <Order order>
+void Encoder<order>::endTags(Tags tags, std::size_t start, bool isConstructed)
+{
+    for (std::size_t level = tags.size(); level != 0; --level, isConstructed = true) {
+        if constexpr (!isForward)
+            putHeader(tags[level - 1], isConstructed, out.written() - start);
+        else if (isConstructed)
+            putHeader(0, false, 0); // end-of-contents
+    }
+}
+
+template <Order order>
+void Encoder<order>::putLongPrimitive(const Type& type, Octets contents)
+{
+    putPrimitive(type, contents.size(), [&] { out.put(contents); });
+}
+
+template class Encoder<Order::forward>;
+template class Encoder<Order::backward>;
+
+const std::uint8_t* Context::pointedAt(const Type& type, const std::uint8_t* place) const
+{
+    const std::uint8_t* const value = valueOf(type, place).follow(0, type.size);
+    if (!value) raise(world, Row::nullInInput);
+    return value;
+}
+
+namespace {
+
+template <Order order>
+[[gnu::noinline]] void putMapped(Encoder<order>& encoder, const Type& type, const std::uint8_t* place)
+{
+    type.writeValue(encoder, type, encoder.pointedAt(type, place));
+}
+
+template <Order order>
+void putPointed(Encoder<order>& encoder, const Type& type, const std::uint8_t* place)
+{
+    const std::uint8_t* const value = loadPointer(place);
+    value&& encoder.isPlain ? type.writeValue(encoder, type, value) : putMapped(encoder, type, place);
+}
+
+template <Order order>
+void refuse(Encoder<order>& encoder, const Type& type, const std::uint8_t*)
+{
+    raise(encoder.world, type.entry->kind < VYR_KIND_COUNT ? Row::notImplementedYet : Row::corruptTable);
+}
+
+} // namespace
+
+constinit const Routine writePointed{putPointed, putPointed};
+constinit const Routine writeNotSupported{refuse, refuse};
+
+} // namespace vyr::ber::encode

@@ -1,0 +1,73 @@
+// OBJECT IDENTIFIER and RELATIVE-OID (X.690 8.19, 8.20).
+#include <algorithm>
+#include <array>
+
+#include "ber/encode/strings.hpp"
+#include "coder/encode/short_identifier.hpp"
+#include "core/model/arcs.hpp"
+#include "core/primitives/arc_octets.hpp"
+
+namespace vyr::ber::encode {
+namespace {
+
+// Numbers beyond 32 bits are refused, as decoders do. The result lies in room or in a block of the call.
+Octets contentsOf(const Value& value, std::span<std::uint8_t> room)
+{
+    VyrGlobal& world = value.world;
+    const VyrTypeEntry& type = value.type;
+    Arcs arcs{value};
+    if (arcs.malformed()) raise(world, Row::nullInInput);
+    const std::uint64_t count = type.kind == VYR_KIND_OBJID_LINK ? countArcs(arcs) : value.load<std::uint16_t>();
+    if (count < 2) raise(world, Row::badObjectIdentifier, count);
+    const bool isBounded = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0;
+    const bool hasNoRoom = type.kind == VYR_KIND_OBJID_ARRAY && count > roomInPlace(type);
+    if (hasNoRoom || (isBounded && count > static_cast<std::uint64_t>(type.bound))) raise(world, Row::sizeExceeded, count);
+
+    const std::size_t most = static_cast<std::size_t>(count) * arcLength(UINT32_MAX);
+    std::uint8_t* const contents = most <= room.size() ? room.data() : callBlock(world, most);
+    std::uint8_t* end = contents;
+    constexpr int tooLarge = 3; // a reason, like those of ArcRules
+    ArcRules rules;
+    std::uint64_t first = 0;
+    for (int place = 0; const auto arc = arcs.next(); ++place) {
+        if (const auto rule = rules.broken(*arc)) raise(world, Row::badObjectIdentifier, *rule);
+        const std::uint64_t number = place == 1 ? 40 * first + *arc : *arc;
+        if (std::max(*arc, number) > UINT32_MAX) raise(world, Row::badObjectIdentifier, tooLarge);
+        if (place == 0)
+            first = *arc;
+        else
+            end = std::ranges::copy(ArcOctets{number}.octets(), end).out;
+    }
+    return {contents, end};
+}
+
+template <Order order>
+[[gnu::noinline]] void putArcsSlowPath(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    std::array<std::uint8_t, 128> room;
+    encoder.putLongPrimitive(type, contentsOf(encoder.valueOf(type, value), room));
+}
+
+template <Order order>
+void writeArcs(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const ShortIdentifier contents{encoder.world, type, value};
+    contents ? encoder.putPrimitive(type, contents.octets()) : putArcsSlowPath(encoder, type, value);
+}
+
+template <Order order>
+void writeEncodedOid(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder.valueOf(type, value), type.form);
+    checkLength(encoder, type, data.length);
+    data.object == VYR_OBJECT_NONE ? encoder.putPrimitive(type, octetsIn(data)) : putMarkedObject(encoder, type, data);
+}
+
+} // namespace
+
+Routine objectIdentifierRoutine(const Type& type)
+{
+    return type.family == Family::encodedOid ? Routine{writeEncodedOid, writeEncodedOid} : Routine{writeArcs, writeArcs};
+}
+
+} // namespace vyr::ber::encode

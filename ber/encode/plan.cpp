@@ -1,0 +1,143 @@
+#include "ber/encode/plan.hpp"
+
+#include <algorithm>
+#include <array>
+
+#include "ber/encode/strings.hpp"
+#include "core/table/coder_plan.hpp"
+#include "core/table/fields.hpp"
+
+namespace vyr::ber::encode {
+namespace {
+
+// The form of the innermost tag. All tags of a CHOICE, an ANY or an open type are explicit.
+bool isConstructed(const TypePlan& type)
+{
+    using enum Family;
+    return type.element || type.family == structure || type.family == choice || type.family == any || type.family == openType;
+}
+
+Tags tagsIn(const VyrControlTable& table, const TypePlan& type)
+{
+    const bool hasTags = table.tags && type.family != Family::none && type.family != Family::classField;
+    return hasTags ? tagsOf(table, *type.entry) : Tags{};
+}
+
+std::uint32_t allowedLengthsOf(const TypePlan& type)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    if (type.form == Form::pointer && entry.flags & VYR_TYPE_OBJECT_HANDLE) return 0;
+    return entry.bound < 0 ? UINT32_MAX : static_cast<std::uint32_t>(entry.bound) + !countsNul(entry);
+}
+
+Routine routineOf(const VyrControlTable& table, const Type& type)
+{
+    using enum Family;
+    if (kindInfo(*type.entry).isSegmented() && type.family != any) return writeSegmentedString;
+    switch (type.family) {
+        case integer:
+        case hugeInteger:
+        case enumerated: return integerRoutine(table, type);
+        case boolean:
+        case null:
+        case real:
+        case timeStruct:
+        case timeText: return simpleValueRoutine(type);
+        case objectIdentifier:
+        case encodedOid: return objectIdentifierRoutine(type);
+        case bitString: return bitStringRoutine(type);
+        case octetString:
+        case characterString: return stringRoutine(type);
+        case structure: return writeSequence;
+        case choice: return writeChoice;
+        case setOf:
+        case sequenceOf: return listRoutine(type);
+        case any:
+        case openType:
+        case containing: return openTypeRoutine(type);
+        default: return writeNotSupported;
+    }
+}
+
+// X.690 10.3. The first tag of an untagged CHOICE, an open type or an unknown addition is known only from the value.
+bool isInTagOrder(const VyrControlTable& table, const TypePlan& set)
+{
+    int last = -1;
+    for (const ComponentPlan& component : set.components()) {
+        if (component.isRemoved) continue;
+        const Tags tags = tagsIn(table, *component.type);
+        if (tags.empty() || tags[0] <= last || component.holdsUnknown || component.type->family == Family::openType)
+            return false;
+        last = tags[0];
+    }
+    return true;
+}
+
+void planStructure(const VyrControlTable& table, Type& type)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    const auto isMandatoryAddition = [](const ComponentPlan& one) {
+        return one.isAddition && !one.isOptional && !one.isRemoved;
+    };
+    type.hasMandatoryAdditions =
+        type.isExtensible && entry.flags & VYR_TYPE_ADDITIONS && std::ranges::any_of(type.components(), isMandatoryAddition);
+    type.needsSorting = entry.kind == VYR_KIND_SET && !(entry.flags & VYR_TYPE_CANONICAL_SET) && type.componentCount > 1 &&
+                        !isInTagOrder(table, type);
+}
+
+const Type* makeTypes(PlanMaker& maker)
+{
+    const std::span<Type> types = maker.forTypes<Type>();
+    const std::span<Component> components = maker.forComponents<Component>();
+    for (const ComponentPlan& plan : maker.plan.components) {
+        Component& component = components[maker.plan.indexOf(plan)] = {plan, &types[plan.type->index], plan.type->entry};
+        component.isSpecial = plan.hasDefault || plan.isRemoved || plan.holdsUnknown;
+        if (plan.isRemoved) component.mayBeAbsent = false; // so that isPresent reads nothing of it
+    }
+    for (const TypePlan& plan : maker.plan.types) {
+        Type& type = types[plan.index] = Type{plan};
+        type.setTags(tagsIn(maker.table, plan));
+        type.allowedLengths = allowedLengthsOf(plan);
+        if (plan.element) type.berElement = &types[plan.element->index];
+        if (plan.componentCount != 0) type.berComponents = &components[maker.plan.indexOf(*plan.firstComponent)];
+        if (plan.family == Family::structure) planStructure(maker.table, type);
+        type.writeValue = routineOf(maker.table, type);
+        type.write = plan.isPointer ? writePointed : type.writeValue;
+    }
+    return types.data();
+}
+
+} // namespace
+
+void Type::setTags(Tags all)
+{
+    constexpr std::uint32_t word = sizeof(std::uint64_t);
+    tags = all;
+    headerSize = endSize = shortLengths = 0;
+    for (const std::uint16_t tag : tags) headerSize += Header{tag, false}.size + 1;
+    if (headerSize > word) return;
+    shortLengths = 2 + 128 - headerSize;
+
+    using Word = std::array<std::uint8_t, word>;
+    Word definiteOctets{}, definiteLengths{}, indefiniteOctets{}, indefiniteLengths{};
+    const std::uint32_t gap = word - headerSize;
+    std::uint32_t at = 0;
+    for (const std::uint16_t& tag : tags) {
+        const bool isPrimitive = &tag == &tags.back() && !isConstructed(*this);
+        const Header identifier{tag, !isPrimitive};
+        putBigEndian(&definiteOctets[gap + at], identifier.octets, static_cast<int>(identifier.size));
+        putBigEndian(&indefiniteOctets[at], identifier.octets, static_cast<int>(identifier.size));
+        at += identifier.size;
+        definiteOctets[gap + at] = static_cast<std::uint8_t>(headerSize - at - 1);
+        definiteLengths[gap + at] = 1;
+        indefiniteOctets[at] = isPrimitive ? 0 : indefiniteLength;
+        indefiniteLengths[at++] = isPrimitive;
+        if (!isPrimitive) endSize += 2;
+    }
+    definite = {std::bit_cast<std::uint64_t>(definiteOctets), std::bit_cast<std::uint64_t>(definiteLengths)};
+    indefinite = {std::bit_cast<std::uint64_t>(indefiniteOctets), std::bit_cast<std::uint64_t>(indefiniteLengths)};
+}
+
+const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berEncoder); }
+
+} // namespace vyr::ber::encode

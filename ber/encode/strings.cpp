@@ -1,0 +1,129 @@
+// OCTET STRING and the character strings, unless they are held in segments (X.690 8.7, 8.23).
+#include "ber/encode/strings.hpp"
+
+#include <array>
+
+#include "core/primitives/utf8.hpp"
+
+namespace vyr::ber::encode {
+namespace {
+
+template <Order order>
+[[gnu::always_inline]] inline void putOctetString(Encoder<order>& encoder, const Type& type, Octets contents)
+{
+    encoder.isShort(type, contents.size()) ? encoder.putShort(type, contents) : putLongString(encoder, type, contents);
+}
+
+template <Order order>
+[[gnu::noinline]] void writeAnyForm(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder.valueOf(type, value), type.form);
+    checkLength(encoder, type, data.length);
+    if (data.object != VYR_OBJECT_NONE) return writeSegmentedString(encoder, type, value);
+
+    Octets text = octetsIn(data);
+    if (type.form == Form::fixed) {
+        // Padding is no part of the string, but one character always stays.
+        while (text.size() > 1 && (text.back() == ' ' || text.back() == 0)) text = text.first(text.size() - 1);
+    }
+    if (type.family == Family::characterString && encoder.isChecking()) checkCharacters(encoder.world, *type.entry, text);
+    putOctetString(encoder, type, text);
+}
+
+template <Form form, bool isUtf8, Order order>
+void writeString(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const auto [data, length] = plainData<form>(encoder, type, value);
+    if (!data || (isUtf8 && !isAscii({data, length}))) return writeAnyForm(encoder, type, value);
+    putOctetString(encoder, type, {data, length});
+}
+
+// Characters of two or four octets in the machine's order: BMPString, UniversalString, or a UTF8String that is held like them.
+template <class Character, Order order>
+void writeWideString(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Piece data = dataOf(encoder.valueOf(type, value), Form::pointer);
+    checkLength(encoder, type, data.length);
+    if (data.object != VYR_OBJECT_NONE) return writeSegmentedString(encoder, type, value);
+
+    constexpr int width = sizeof(Character);
+    const auto characterAt = [&](std::uint64_t index) -> std::uint32_t { return load<Character>(data.data + index * width); };
+    const bool isUtf8 = type.entry->subKind == utf8StringTag;
+    std::uint64_t length = isUtf8 ? 0 : data.units * width;
+    for (std::uint64_t index = 0; isUtf8 && index < data.units; ++index) {
+        const std::uint32_t character = characterAt(index);
+        const bool isCharacter = (character < 0xD800 || character > 0xDFFF) && character != 0xFFFE && character != 0xFFFF;
+        if (!isCharacter || utf8Size(character) == 0) raise(encoder.world, Row::utf8ConversionFailed, index);
+        length += static_cast<unsigned>(utf8Size(character));
+    }
+
+    const auto convert = [&](std::uint64_t index, std::uint8_t* place) -> std::size_t {
+        const std::uint32_t character = characterAt(index);
+        if (isUtf8) return static_cast<std::size_t>(putUtf8(character, place));
+        putBigEndian(place, character, width);
+        return width;
+    };
+    if (encoder.isShort(type, length)) {
+        return encoder.putShort(type, static_cast<std::size_t>(length), [&](std::uint8_t* place) {
+            for (std::uint64_t index = 0; index < data.units; ++index) place += convert(index, place);
+        });
+    }
+    putString(encoder, type, false, length, [&](auto& out) {
+        std::array<std::uint8_t, longestUtf8> octets;
+        for (std::uint64_t done = 0; done < data.units; ++done)
+            out.put(Octets{octets.data(), convert(order == Order::forward ? done : data.units - 1 - done, octets.data())});
+    });
+}
+
+template <Form form>
+Routine routineForForm(bool isUtf8)
+{
+    return isUtf8 ? Routine{writeString<form, true>, writeString<form, true>}
+                  : Routine{writeString<form, false>, writeString<form, false>};
+}
+
+} // namespace
+
+Routine stringRoutine(const Type& type)
+{
+    if (type.unit == Unit::character2) return {writeWideString<std::uint16_t>, writeWideString<std::uint16_t>};
+    if (type.unit == Unit::character4) return {writeWideString<std::uint32_t>, writeWideString<std::uint32_t>};
+    const bool isChecked = type.family == Family::characterString && hasCheckedCharacters(*type.entry);
+    const bool isUtf8 = isChecked && type.entry->subKind == utf8StringTag;
+    if (isChecked && !isUtf8) return {writeAnyForm, writeAnyForm};
+    switch (type.form) {
+        case Form::varying: return routineForForm<Form::varying>(isUtf8);
+        case Form::pointer: return routineForForm<Form::pointer>(isUtf8);
+        case Form::text: return routineForForm<Form::text>(isUtf8);
+        default: return {writeAnyForm, writeAnyForm};
+    }
+}
+
+void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length)
+{
+    if (type.bound < 0 || length + countsNul(type) <= static_cast<std::uint64_t>(type.bound)) return;
+    constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
+    const bool isForbidden =
+        context.isChecking() && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
+    const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
+    const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
+    if (isForbidden || isInPlace) raise(context.world, Row::sizeExceeded, length);
+}
+
+void CerSegments::put(Octets octets)
+{
+    while (!octets.empty()) {
+        if (room_ == 0) {
+            room_ = std::min(left_, most - isBits_);
+            left_ -= room_;
+            encoder_.putHeader(isBits_ ? bitStringTag : octetStringTag, false, room_ + isBits_);
+            if (isBits_) encoder_.out.put(static_cast<std::uint8_t>(left_ == 0 ? unusedBits_ : 0));
+        }
+        const std::size_t count = std::min(static_cast<std::size_t>(room_), octets.size());
+        encoder_.out.put(octets.first(count));
+        room_ -= count;
+        octets = octets.subspan(count);
+    }
+}
+
+} // namespace vyr::ber::encode
