@@ -1,6 +1,10 @@
 // ANY, open types, deferred values and CONTAINING.
 #include <gtest/gtest.h>
 
+#include <cstdio>
+#include <fstream>
+
+#include "tests/support/rules.hpp"
 #include "tests/xml/xer/encode_cases.hpp"
 
 namespace vyr::test {
@@ -13,6 +17,25 @@ Bytes bytes(std::string_view text) { return pointingTo<std::uint8_t>(text); }
 VyrOpenTypeValue holding(std::string_view text) { return {0, bytes(text).count, bytes(text).elements, nullptr}; }
 
 std::int32_t five = 5;
+
+TEST(XerEncoder, copiesStoredEncodingsFromFiles)
+{
+    const std::string file = testing::TempDir() + "/stored_xml";
+    std::ofstream{file} << "<a/>";
+    TableBuilder t;
+    t.withoutPduTags().pdu(t.any().named("O").with(VYR_TYPE_OBJECT_HANDLE).as<Bytes>());
+    t.pdu(t.openType().named("O").with(VYR_TYPE_OBJECT_HANDLE).as<VyrOpenTypeValue>());
+    inAnyMemory([&] {
+        World world(t, linkOf(rulesNamed("CXER"), t));
+        auto* const object = static_cast<std::uint8_t*>(vyrMarkObj(&world, VYR_FILE, const_cast<char*>(file.c_str())));
+        const std::string_view document = "<O><a/></O>";
+        const Octets expected(document.begin(), document.end());
+        EXPECT_EQ(world.encode(VYR_CXER, Bytes{4, object}), expected);
+        EXPECT_EQ(world.encode(VYR_CXER, VyrOpenTypeValue{0, 4, object}), expected);
+        vyrUnmarkObj(&world, object);
+    });
+    std::remove(file.c_str());
+}
 
 TEST(XerEncoder, letsNoStoredEncodingBreakOut)
 {
