@@ -95,7 +95,8 @@ typedef struct VyrTextRange
     const char *upper;
 } VyrTextRange;
 
-/* A permitted alphabet within 256 consecutive code points: the characters base + offsets[i]. */
+/* A permitted alphabet within 256 consecutive code points: the characters base + offsets[i]. (VYR_CONSTRAINT_ALPHABET on a
+ * BMPString or UniversalString holds offsets too, but takes the base from the type's PER alphabet.) */
 typedef struct VyrAlphabetWithBase
 {
     uint32_t base;

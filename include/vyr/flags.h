@@ -50,7 +50,7 @@ enum VyrEncodingRules
 #define VYR_COMPACT_XER_ENCODING 0x2000000  /* XML encoder: no line breaks, no indentation */
 #define VYR_NO_XML_DECLARATION 0x4000000    /* XML encoder: no <?xml ...?> */
 #define VYR_STRICT_PER_ENCODING_OF_DEFAULT_VALUES 0x8000000 /* PER encoder: omit components that equal their DEFAULT */
-#define VYR_CHECK_STORED_XML 0x10000000     /* XER encoder: check that the stored XML of an open type is well-formed */
+#define VYR_CHECK_STORED_XML 0x10000000     /* XML encoder: check that the stored XML of an open type is well-formed */
 #define VYR_STRICT_ENCODING_DECODING_RULES 0x20000000 /* decoder: stricter checks; they do not enforce DER or CER */
 #define VYR_COMPRESS 0x40000000             /* compress the output, decompress the input; see compression.h */
 #define VYR_DECLARE_ALL_NAMESPACES 0x80000000u /* E-XER encoder: the root element also declares unused namespaces */

@@ -28,8 +28,8 @@ VYR_API uint32_t vyrGetDecodingFlags(VyrGlobal *world);
 VYR_API int vyrSetFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetFlags(VyrGlobal *world);
 
-/* Before a decode: the size of the caller's buffer, or, with RESTRAIN, the most memory that the value may use. A successful
- * decode overwrites it with the memory that the value does use, so set a limit again before every decode. */
+/* Before a decode: the size of the caller's buffer, or, with RESTRAIN, the most memory that the value may use. A decode
+ * overwrites it with the memory that the value does use, or with 0 when it fails, so set a limit again before every decode. */
 VYR_API int vyrSetDecodingLength(VyrGlobal *world, uint32_t length);
 VYR_API uint32_t vyrGetDecodingLength(VyrGlobal *world);
 

@@ -64,7 +64,8 @@ VYR_API int dpduWalk(VyrGlobal *world, int pdu, void *value, const VyrControlTab
 /* 1 (the default): dpduWalk visits open types. 0: it skips them. */
 extern VYR_API int vyrFreeOpenTypeEncoding;
 
-/* The number of characters of a well-formed UTF-8 text; 0 when it is malformed or empty. */
+/* The number of characters in a UTF-8 string; 0 when it is empty or its lead and continuation octets don't match. Overlong
+ * forms, surrogates and sequences of five or six octets are accepted. */
 VYR_API uint32_t vyrCheckUTF8String(const unsigned char *text, uint32_t length);
 
 /* The value of count big-endian octets in two's complement; the low 64 bits of a longer number. */
