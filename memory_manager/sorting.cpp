@@ -1,6 +1,7 @@
 #include "memory_manager/sorting.hpp"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "memory_manager/failures.hpp"
@@ -15,7 +16,11 @@ constexpr std::size_t startSize = sizeof(std::uint64_t);
 std::uint64_t startOf(const unsigned char* octets, std::size_t size)
 {
     std::uint64_t start = 0;
-    for (std::size_t index = 0; index < startSize; ++index) start = start << 8 | (index < size ? octets[index] : 0);
+    if (size >= startSize) {
+        std::memcpy(&start, octets, startSize);
+        return std::endian::native == std::endian::little ? __builtin_bswap64(start) : start;
+    }
+    for (std::size_t index = 0; index < size; ++index) start |= std::uint64_t{octets[index]} << (56 - 8 * index);
     return start;
 }
 

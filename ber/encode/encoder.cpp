@@ -6,14 +6,18 @@
 namespace vyr::ber::encode {
 
 template <Order order>
+[[gnu::noinline]] static void putAtEdge(BasicOutput<order>& out, Header header)
+{
+    for (unsigned done = 0; done != header.size; ++done)
+        out.put(static_cast<std::uint8_t>(header.octets >> 8 * (order == Order::forward ? header.size - 1 - done : done)));
+}
+
+template <Order order>
 void Encoder<order>::put(Header header)
 {
     constexpr std::size_t word = sizeof header.octets;
-    if (out.room() < word) [[unlikely]] {
-        std::uint8_t octets[word];
-        store<std::uint64_t>(octets, fromBigEndian(header.octets));
-        return out.put(Octets{octets}.last(header.size));
-    }
+    if (out.room() < word) [[unlikely]]
+        return putAtEdge(out, header);
     std::uint8_t* const place = out.take(header.size);
     if constexpr (isForward)
         store<std::uint64_t>(place, fromBigEndian(header.octets << 8 * (word - header.size)));
@@ -24,11 +28,20 @@ void Encoder<order>::put(Header header)
 template <Order order>
 void Encoder<order>::putHeader(std::uint16_t tag, bool isConstructed, std::uint64_t length)
 {
-    if (length > UINT32_MAX) raise(world, Row::lengthTooLong, length);
     Header header{tag, isConstructed};
-    const auto count = static_cast<unsigned>(unsignedLength(length));
-    if (length > 127) header.append(0x80 | count);
-    header.append(static_cast<std::uint32_t>(length), count);
+    const auto number = static_cast<std::uint32_t>(length);
+    if (length <= 0x7F) {
+        header.append(number);
+    } else if (length <= 0xFF) {
+        header.append(0x8100 | number, 2);
+    } else if (length <= 0xFFFF) {
+        header.append(0x820000 | number, 3);
+    } else {
+        if (length > UINT32_MAX) raise(world, Row::lengthTooLong, length);
+        const unsigned count = length <= 0xFFFFFF ? 3 : 4;
+        header.append(0x80 | count);
+        header.append(number, count);
+    }
     put(header);
 }
 

@@ -46,8 +46,10 @@ struct Header
     {
         const unsigned number = tag & tagNumber;
         octets |= number < 31 ? number : 31;
+        if (number < 31) [[likely]]
+            return;
         if (number >= 128) append(0x80 | number >> 7);
-        if (number >= 31) append(number & 0x7F);
+        append(number & 0x7F);
     }
     constexpr void append(std::uint32_t number, unsigned count = 1)
     {
@@ -166,13 +168,20 @@ public:
     }
     [[gnu::always_inline]] void endContents(const Type& type, std::size_t start)
     {
-        const std::size_t length = isForward ? 0 : out.written() - start;
-        if (length >= type.shortLengths || !hasRoomFor(0)) return endTags(type.tags, start, true);
-        if constexpr (isForward) return store<std::uint64_t>(out.take(type.endSize), 0);
-        std::uint8_t* const contents = out.cursor();
-        out.take(type.headerSize);
-        store<std::uint64_t>(contents - sizeof(std::uint64_t), type.definite.with(length));
+        if (!tryEndContents(type, start)) endLongContents(type, start);
     }
+
+    // The fast path of endContents, which can't fail, and its slow path.
+    [[gnu::always_inline]] bool tryEndContents(const Type& type, std::size_t start)
+    {
+        const std::size_t length = isForward ? 0 : out.written() - start;
+        if (length >= type.shortLengths || !hasRoomFor(0)) return false;
+        std::uint8_t* const cursor = out.cursor();
+        out.take(isForward ? type.endSize : type.headerSize);
+        store<std::uint64_t>(isForward ? cursor : cursor - sizeof(std::uint64_t), isForward ? 0 : type.definite.with(length));
+        return true;
+    }
+    void endLongContents(const Type& type, std::size_t start) { endTags(type.tags, start, true); }
 
     // The same for any tags, such as those of a string in segments.
     template <class PutContents>

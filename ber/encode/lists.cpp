@@ -17,28 +17,41 @@ bool needsCount(const Context& context, const Type& type)
     return isSorted(context, type) || type.entry->flags & VYR_TYPE_SIZE_BOUNDED;
 }
 
-// forEach(put) calls put(place) for each element, in the order of writing. namesElement: when the output runs full in the
-// list's own tags, the message names the element that was written last.
-template <Order order, class ForEach>
-[[gnu::always_inline]] inline void putList(Encoder<order>& encoder, const Type& type, std::uint64_t count, bool namesElement,
-                                           ForEach forEach)
+// forEach(put) calls put(place) for each element, in the order of writing.
+template <bool hasParts, Order order, class ForEach>
+[[gnu::always_inline]] inline void putElements(Encoder<order>& encoder, const Type& type, std::uint64_t count, bool isArray,
+                                               ForEach forEach)
 {
-    const bool hasParts = count > 1 && isSorted(encoder, type);
     const Type& element = *type.berElement;
     const std::size_t start = encoder.beginContents(type);
     if (hasParts) encoder.out.beginParts();
-    {
-        Frame part{encoder.world, VYR_FRAME_ELEMENT};
-        part.enter(nullptr, 0, *element.entry);
-        forEach([&](const std::uint8_t* place) {
-            order == Order::forward ? part.enterNextElement() : part.name(nullptr, static_cast<std::int64_t>(count--));
-            encoder.write(element, place);
-            if (hasParts) encoder.out.endPart();
-        });
-        if (hasParts) encoder.out.endParts(false);
-        if (namesElement) return encoder.endContents(type, start);
-    }
-    encoder.endContents(type, start);
+    Frame part{encoder.world, VYR_FRAME_ELEMENT};
+    part.enter(nullptr, 0, *element.entry);
+    forEach([&](const std::uint8_t* place) {
+        order == Order::forward ? part.enterNextElement() : part.name(nullptr, static_cast<std::int64_t>(count--));
+        encoder.write(element, place);
+        if (hasParts) encoder.out.endPart();
+    });
+    if (hasParts) encoder.out.endParts(false);
+    if (encoder.tryEndContents(type, start)) return;
+    // When the output runs full here, the message names the last element of an unsorted array with one tag, else the list.
+    if (isArray && type.tags.size() == 1 && !isSorted(encoder, type)) return encoder.endLongContents(type, start);
+    const OutsideParts outside{part};
+    encoder.endLongContents(type, start);
+}
+
+template <Order order, class ForEach>
+[[gnu::noinline]] void putSorted(Encoder<order>& encoder, const Type& type, std::uint64_t count, ForEach forEach)
+{
+    putElements<true>(encoder, type, count, false, forEach);
+}
+
+template <Order order, class ForEach>
+[[gnu::always_inline]] inline void putList(Encoder<order>& encoder, const Type& type, std::uint64_t count, bool isArray,
+                                           ForEach forEach)
+{
+    if (count > 1 && isSorted(encoder, type)) return putSorted(encoder, type, count, forEach);
+    putElements<false>(encoder, type, count, isArray, forEach);
 }
 
 // Slow path: errors, and memory managers whose handles are not addresses.
@@ -61,7 +74,7 @@ void writeArray(Encoder<order>& encoder, const Type& type, const std::uint8_t* v
 {
     const PlainData array = plainData<form>(encoder, type, value);
     if (!array.data) return writeAnyForm(encoder, type, value);
-    putList(encoder, type, array.units, type.tags.size() == 1 && !isSorted(encoder, type), [&](auto put) {
+    putList(encoder, type, array.units, true, [array, &type](auto put) {
         const std::uint8_t* at = order == Order::forward ? array.data : array.data + array.units * type.stride;
         for (std::size_t left = array.units; left != 0; --left)
             put(order == Order::forward ? std::exchange(at, at + type.stride) : at -= type.stride);
@@ -75,7 +88,7 @@ void writeLinked(Encoder<Order::forward>& encoder, const Type& type, const std::
     if (needsCount(encoder, type))
         for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
     checkLength(encoder, type, count);
-    putList(encoder, type, count, false, [&](auto put) {
+    putList(encoder, type, count, false, [value, &type](auto put) {
         for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) put(node + type.dataOffset);
     });
 }

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "ber/encode/strings.hpp"
-#include "coder/encode/short_identifier.hpp"
+#include "coder/encode/short_arcs.hpp"
 #include "core/model/arcs.hpp"
 #include "core/primitives/arc_octets.hpp"
 
@@ -48,11 +48,24 @@ template <Order order>
     encoder.putLongPrimitive(type, contentsOf(encoder.valueOf(type, value), room));
 }
 
-template <Order order>
+template <class Short, Order order>
+[[gnu::noinline]] void putArcsThroughCopy(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    std::array<std::uint8_t, longestShortArcs> contents;
+    const std::size_t size = Short{encoder.world, type, value}.writeAt(contents.data());
+    size != 0 ? encoder.putPrimitive(type, {contents.data(), size}) : putArcsSlowPath(encoder, type, value);
+}
+
+// An array can be read from its end, so written backward it goes straight into the output.
+template <class Short, Order order>
 void writeArcs(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
-    const ShortIdentifier contents{encoder.world, type, value};
-    contents ? encoder.putPrimitive(type, contents.octets()) : putArcsSlowPath(encoder, type, value);
+    if constexpr (order == Order::backward && !Short::isLinked) {
+        if (encoder.isShort(type, longestShortArcs))
+            if (const std::size_t size = Short{encoder.world, type, value}.writeBefore(encoder.out.cursor()))
+                return encoder.putShort(type, size, [](std::uint8_t*) {});
+    }
+    putArcsThroughCopy<Short>(encoder, type, value);
 }
 
 template <Order order>
@@ -67,7 +80,9 @@ void writeEncodedOid(Encoder<order>& encoder, const Type& type, const std::uint8
 
 Routine objectIdentifierRoutine(const Type& type)
 {
-    return type.family == Family::encodedOid ? Routine{writeEncodedOid, writeEncodedOid} : Routine{writeArcs, writeArcs};
+    if (type.family == Family::encodedOid) return {writeEncodedOid, writeEncodedOid};
+    const auto fast = []<class Short>() { return Routine{writeArcs<Short>, writeArcs<Short>}; };
+    return withShortArcs(type, fast, [] { return Routine{putArcsSlowPath, putArcsSlowPath}; });
 }
 
 } // namespace vyr::ber::encode

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 
 #include "ber/encode/strings.hpp"
 #include "core/table/coder_plan.hpp"
@@ -48,7 +49,7 @@ Routine routineOf(const VyrControlTable& table, const Type& type)
         case bitString: return bitStringRoutine(type);
         case octetString:
         case characterString: return stringRoutine(type);
-        case structure: return writeSequence;
+        case structure: return sequenceRoutine(type);
         case choice: return writeChoice;
         case setOf:
         case sequenceOf: return listRoutine(type);
@@ -59,18 +60,24 @@ Routine routineOf(const VyrControlTable& table, const Type& type)
     }
 }
 
-// X.690 10.3. The first tag of an untagged CHOICE, an open type or an unknown addition is known only from the value.
-bool isInTagOrder(const VyrControlTable& table, const TypePlan& set)
+// The shortest run of components that has to be sorted to put all in the order of their tags (X.690 10.3).
+std::span<const Component> unsortedIn(const VyrControlTable& table, const Type& set)
 {
-    int last = -1;
-    for (const ComponentPlan& component : set.components()) {
-        if (component.isRemoved) continue;
-        const Tags tags = tagsIn(table, *component.type);
-        if (tags.empty() || tags[0] <= last || component.holdsUnknown || component.type->family == Family::openType)
-            return false;
-        last = tags[0];
-    }
-    return true;
+    const std::span all{set.berComponents, set.componentCount};
+    const auto tagAt = [&](std::size_t index) -> int { return tagsIn(table, *all[index].type)[0]; };
+    // The first tag of an untagged CHOICE, an open type or an unknown addition is known only from the value.
+    const auto hasKnownTag = [&](const Component& one) {
+        return !tagsIn(table, *one.type).empty() && !one.holdsUnknown && one.type->family != Family::openType;
+    };
+    if (!std::ranges::all_of(all, hasKnownTag)) return all;
+
+    std::size_t begin = 0, end = 0;
+    int greatest = -1, least = INT_MAX;
+    for (std::size_t index = 0; index < all.size(); greatest = std::max(greatest, tagAt(index++)))
+        if (tagAt(index) <= greatest) end = index + 1;
+    for (std::size_t index = all.size(); index-- != 0; least = std::min(least, tagAt(index)))
+        if (tagAt(index) >= least) begin = index;
+    return all.subspan(begin, end - begin);
 }
 
 void planStructure(const VyrControlTable& table, Type& type)
@@ -81,8 +88,8 @@ void planStructure(const VyrControlTable& table, Type& type)
     };
     type.hasMandatoryAdditions =
         type.isExtensible && entry.flags & VYR_TYPE_ADDITIONS && std::ranges::any_of(type.components(), isMandatoryAddition);
-    type.needsSorting = entry.kind == VYR_KIND_SET && !(entry.flags & VYR_TYPE_CANONICAL_SET) && type.componentCount > 1 &&
-                        !isInTagOrder(table, type);
+    if (entry.kind == VYR_KIND_SET && !(entry.flags & VYR_TYPE_CANONICAL_SET) && type.componentCount > 1)
+        type.unsorted = unsortedIn(table, type);
 }
 
 const Type* makeTypes(PlanMaker& maker)
@@ -92,6 +99,7 @@ const Type* makeTypes(PlanMaker& maker)
     for (const ComponentPlan& plan : maker.plan.components) {
         Component& component = components[maker.plan.indexOf(plan)] = {plan, &types[plan.type->index], plan.type->entry};
         component.isSpecial = plan.hasDefault || plan.isRemoved || plan.holdsUnknown;
+        component.isAlwaysSent = !component.isSpecial && !plan.mayBeAbsent;
         if (plan.isRemoved) component.mayBeAbsent = false; // so that isPresent reads nothing of it
     }
     for (const TypePlan& plan : maker.plan.types) {

@@ -50,6 +50,7 @@ struct Component : ComponentPlan
     const Type* ber;
     const VyrTypeEntry* entry; // of that type
     bool isSpecial;            // has a DEFAULT, is removed, or holds unknown extensions
+    bool isAlwaysSent;         // is neither special nor ever absent
 };
 
 struct Type : TypePlan
@@ -71,8 +72,8 @@ struct Type : TypePlan
 
     const Type* berElement;
     const Component* berComponents;
+    std::span<const Component> unsorted; // of a SET: those before and behind them are in their place in the order of tags
     bool hasMandatoryAdditions;
-    bool needsSorting; // a SET whose components may not be in the order of their tags
 };
 
 // By type index.
@@ -86,7 +87,8 @@ Routine stringRoutine(const Type& type);
 Routine bitStringRoutine(const Type& type);
 Routine listRoutine(const Type& type);
 Routine openTypeRoutine(const Type& type);
-extern const Routine writeSequence, writeChoice, writeSegmentedString;
+Routine sequenceRoutine(const Type& type);
+extern const Routine writeChoice, writeSegmentedString;
 
 // encoder.cpp
 extern const Routine writePointed, writeNotSupported;

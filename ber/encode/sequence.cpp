@@ -26,54 +26,81 @@ namespace {
     }
 }
 
-[[gnu::noinline]] bool isLeftOut(const Context& context, const Component& component, const std::uint8_t* value)
+// False when it is left out.
+template <bool isSorted, Order order>
+[[gnu::noinline]] bool putSpecial(Encoder<order>& encoder, const Component& component, const std::uint8_t* value, Frame& part)
 {
-    if (component.isRemoved || !hasCome(component, value)) return true;
-    return context.isCanonical && component.hasDefault && equalsDefault(context.world, component, value);
+    if (component.isRemoved || !hasCome(component, value)) return false;
+    if (encoder.isCanonical && component.hasDefault && equalsDefault(encoder.world, component, value)) return false;
+    part.enter(component);
+    if (component.holdsUnknown)
+        (isSorted ? writeUnknownAdditionsSorted : writeUnknownAdditions)(encoder, *component.ber, value + component.offset);
+    else
+        encoder.write(*component.ber, value + component.offset);
+    return true;
 }
 
 template <bool isSorted, Order order>
-[[gnu::always_inline]] inline void putComponents(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::always_inline]] inline void putComponents(Encoder<order>& encoder, const Component* first, const Component* last,
+                                                 const std::uint8_t* value, Frame& part)
 {
-    constexpr bool isForward = order == Order::forward;
-    const std::size_t start = encoder.beginContents(type);
-    if (isSorted) encoder.out.beginParts();
-    Frame part{encoder.world, VYR_FRAME_FIELD};
-    const Component* const first = type.berComponents;
-    const Component* const last = first + type.componentCount;
-    for (const Component* next = isForward ? first : last; next != (isForward ? last : first);) {
-        const Component& component = isForward ? *next++ : *--next;
-        if (!component.isPresent(value)) continue;
-        if (component.isSpecial && isLeftOut(encoder, component, value)) continue;
+    while (first != last) {
+        const Component& component = order == Order::forward ? *first++ : *--last;
+        if (!component.isAlwaysSent) {
+            if (!component.isPresent(value)) continue;
+            if (component.isSpecial) {
+                if (putSpecial<isSorted>(encoder, component, value, part) && isSorted) encoder.out.endPart();
+                continue;
+            }
+        }
         part.enter(component.field, component.number, *component.entry);
-        if (component.holdsUnknown) [[unlikely]]
-            (isSorted ? writeUnknownAdditionsSorted : writeUnknownAdditions)(encoder, *component.ber, value + component.offset);
-        else
-            encoder.write(*component.ber, value + component.offset);
+        encoder.write(*component.ber, value + component.offset);
         if (isSorted) encoder.out.endPart();
     }
-    if (isSorted) encoder.out.endParts(true);
+}
+
+template <Order order>
+void writeSequence(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+{
+    const std::size_t start = encoder.beginContents(type);
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    putComponents<false>(encoder, type.berComponents, type.berComponents + type.componentCount, value, part);
     encoder.endContents(type, start);
 }
 
 template <Order order>
-[[gnu::noinline]] void putSorted(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+void writeWithAdditions(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
-    putComponents<true>(encoder, type, value);
+    checkAdditions(encoder.world, type, value);
+    writeSequence(encoder, type, value);
 }
 
 // DER sorts the components of a SET by their tags (X.690 10.3). CER's order (9.3) is that of the table.
-template <Order order>
-void putSequence(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+void writeSortedSet(Encoder<Order::backward>& encoder, const Type& type, const std::uint8_t* value)
 {
     if (type.hasMandatoryAdditions) checkAdditions(encoder.world, type, value);
-    if constexpr (order == Order::backward)
-        if (type.needsSorting && encoder.isSorting()) return putSorted(encoder, type, value);
-    putComponents<false>(encoder, type, value);
+    if (!encoder.isSorting()) return writeSequence(encoder, type, value);
+    const Component* const from = type.unsorted.data();
+    const Component* const to = from + type.unsorted.size();
+
+    const std::size_t start = encoder.beginContents(type);
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    putComponents<false>(encoder, to, type.berComponents + type.componentCount, value, part);
+    encoder.out.beginParts();
+    putComponents<true>(encoder, from, to, value, part);
+    encoder.out.endParts(true);
+    putComponents<false>(encoder, type.berComponents, from, value, part);
+    encoder.endContents(type, start);
 }
 
 } // namespace
 
-constinit const Routine writeSequence{putSequence, putSequence};
+Routine sequenceRoutine(const Type& type)
+{
+    Routine routine =
+        type.hasMandatoryAdditions ? Routine{writeWithAdditions, writeWithAdditions} : Routine{writeSequence, writeSequence};
+    if (!type.unsorted.empty()) routine.backward = writeSortedSet;
+    return routine;
+}
 
 } // namespace vyr::ber::encode

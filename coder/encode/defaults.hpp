@@ -20,6 +20,13 @@ inline bool equalsDefault(VyrGlobal& world, const ComponentPlan& component, cons
     if (!type.isPointer && (type.family == Family::integer || type.family == Family::enumerated))
         return loadUnsigned(place, type.lengthWidth) == (byDefault ? loadUnsigned(byDefault, type.lengthWidth) : 0);
     if (!type.isPointer && type.family == Family::boolean) return (*place != 0) == (byDefault && load<std::uint8_t>(byDefault));
+    if (type.element && !type.isPointer && type.form != Form::varying) {
+        // The DEFAULT of a list is nearly always {}.
+        const auto isEmpty = [&](const void* list) {
+            return type.links != Links::none ? !loadPointer(list) : loadUnsigned(list, type.lengthWidth) == 0;
+        };
+        if (!byDefault || isEmpty(byDefault)) return isEmpty(place);
+    }
     return isDefault(world, *component.field, place);
 }
 

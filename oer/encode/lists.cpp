@@ -37,10 +37,24 @@ template <class PutEach>
     if (encoder.trace) encoder.trace->close();
 }
 
+[[gnu::noinline]] void putLinkedList(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    std::uint64_t count = 0;
+    for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
+    if (count > type.enforcedBound) return putListSlowPath(encoder, type, value);
+    putList(encoder, type, count, [&](Frame& part) {
+        for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) {
+            part.enterNextElement();
+            encoder.write(*type.oerElement, node + type.dataOffset);
+        }
+    });
+}
+
 } // namespace
 
 void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
+    if (type.links != Links::none && encoder.isPlain) return putLinkedList(encoder, type, value);
     if (type.safeLengths == 0 || !encoder.isPlain) return putListSlowPath(encoder, type, value);
     const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
     const std::uint8_t* element = value + type.dataOffset;

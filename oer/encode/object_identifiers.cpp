@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "coder/encode/short_arcs.hpp"
 #include "core/model/arcs.hpp"
 #include "core/primitives/arc_octets.hpp"
 #include "oer/encode/encoder.hpp"
@@ -16,7 +17,9 @@ void writeEncodedOid(Encoder& encoder, const Type& type, const std::uint8_t* val
     if (encoder.trace) encoder.trace->identifier(type, contents);
 }
 
-void writeArcs(Encoder& encoder, const Type& type, const std::uint8_t* value)
+namespace {
+
+[[gnu::noinline]] void putArcsSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
     Arcs arcs{encoder.valueOf(type, value)};
@@ -43,6 +46,23 @@ void writeArcs(Encoder& encoder, const Type& type, const std::uint8_t* value)
     }
     encoder.putWithLength({contents, end});
     if (encoder.trace) encoder.trace->identifier(type, {contents, end});
+}
+
+template <class Short>
+[[gnu::noinline]] void putShortArcs(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    static_assert(1 + longestShortArcs <= Output::reserve);
+    const std::size_t size = encoder.isReady() ? Short{encoder.world, type, value}.writeAt(encoder.out.cursor() + 1) : 0;
+    if (size == 0) return putArcsSlowPath(encoder, type, value);
+    *encoder.out.take(1 + size) = static_cast<std::uint8_t>(size);
+}
+
+} // namespace
+
+void writeArcs(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const auto fast = []<class Short>() { return &putShortArcs<Short>; };
+    withShortArcs(type, fast, [] { return &putArcsSlowPath; })(encoder, type, value);
 }
 
 } // namespace vyr::oer

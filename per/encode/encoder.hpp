@@ -52,10 +52,11 @@ Writers integerWriters(const Type& type);
 Writers enumeratedWriters(const Type& type);
 Writers booleanWriters();
 Writers stringWriters(const Type& type);
+Writers arcsWriters(const Type& type);
 Writers listWriters(const Type& type);
 Writers choiceWriters(const Type& type);
 
-Write writeNull, writeHugeInteger, writeReal, writeArcs, writeClockTime, writeTime;
+Write writeNull, writeHugeInteger, writeReal, writeClockTime, writeTime;
 Write writeSequence, writeOpenType, writeContaining;
 
 // A string whose units are octets or bits, wherever they lie.

@@ -1,6 +1,8 @@
 // OBJECT IDENTIFIERs that are held as arcs (X.691 24): the contents octets of BER behind their length.
 #include <algorithm>
+#include <array>
 
+#include "coder/encode/short_arcs.hpp"
 #include "core/model/arcs.hpp"
 #include "core/primitives/arc_octets.hpp"
 #include "per/encode/numbers.hpp"
@@ -47,8 +49,6 @@ Bit writeContents(Encoder& encoder, const Type& type, Bit bit, std::uint64_t cou
     return writeOctets(encoder, bit, octets);
 }
 
-} // namespace
-
 Bit writeArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     const VyrTypeEntry& entry = *type.entry;
@@ -66,6 +66,23 @@ Bit writeArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* v
     return writeContents(encoder, type, bit, count, [at, stride = type.stride, width = entry.lenWidth]() mutable {
         return loadUnsigned(std::exchange(at, at + stride), width);
     });
+}
+
+template <class Short>
+Bit writeShortArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    std::array<std::uint8_t, longestShortArcs> contents;
+    const std::size_t size = Short{encoder.world, type, value}.writeAt(contents.data());
+    if (size == 0 || encoder.trace) return type.writeSlow(encoder, type, bit, value);
+    return writeOctets(encoder, bit, {contents.data(), size});
+}
+
+} // namespace
+
+Writers arcsWriters(const Type& type)
+{
+    const auto fast = []<class Short>() { return Writers{writeArcs, writeShortArcs<Short>}; };
+    return withShortArcs(type, fast, [] { return Writers{writeArcs}; });
 }
 
 } // namespace vyr::per

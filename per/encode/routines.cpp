@@ -38,7 +38,7 @@ Writers writersOf(const Type& type)
         case Family::characterString:
         case Family::any:
         case Family::encodedOid: return stringWriters(type);
-        case Family::objectIdentifier: return {writeArcs};
+        case Family::objectIdentifier: return arcsWriters(type);
         case Family::timeStruct: return {writeClockTime};
         case Family::timeText: return {writeTime};
         case Family::structure: return {writeSequence};
