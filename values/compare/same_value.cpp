@@ -1,9 +1,11 @@
 #include <cstring>
+#include <functional>
 
 #include "core/call/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
+#include "core/table/plan.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/compare/set_of.hpp"
@@ -17,13 +19,107 @@ namespace {
 using Compare = bool (*)(const Value&, const Value&);
 
 bool sameOctets(const Value& a, const Value& b) { return std::memcmp(a.at, b.at, a.type.size) == 0; }
-bool sameNumber(const Value& a, const Value& b)
+bool sameNumber(const std::uint8_t* a, const std::uint8_t* b, std::uint32_t size)
 {
-    const int width = static_cast<int>(a.type.size);
-    return loadUnsigned(a.at, width) == loadUnsigned(b.at, width);
+    if (size == 4) return load<std::uint32_t>(a) == load<std::uint32_t>(b);
+    return size < 2 ? *a == *b : loadUnsigned(a, static_cast<int>(size)) == loadUnsigned(b, static_cast<int>(size));
 }
 
-// ---- Components and alternatives ----
+bool sameBoolean(const std::uint8_t* a, const std::uint8_t* b) { return (*a != 0) == (*b != 0); }
+
+template <class SameElement>
+bool sameInOrder(const Value& a, const Value& b, SameElement same)
+{
+    const Elements x{a};
+    const Elements y{b};
+    if (x.missing() || y.missing()) return false;
+    auto element = x.begin();
+    auto other = y.begin();
+    for (; element != x.end() && other != y.end(); ++element, ++other)
+        if (!same(element, other)) return false;
+    return element == x.end() && other == y.end();
+}
+
+// ---- By the plan ----
+
+// Walks components, alternatives and elements, and compares numbers on its way. All else goes back to sameValue.
+class PlannedComparison
+{
+public:
+    PlannedComparison(VyrGlobal& worldA, VyrGlobal& worldB) : worldA_{worldA}, worldB_{worldB} {}
+
+    // nullptr when the two are held in different forms, or belong to another table than the world's.
+    static const TypePlan* planFor(const Value& a, const Value& b)
+    {
+        const VyrControlTable& table = a.table();
+        const Plan* const plan = &a.type == &b.type ? findPlan(a.world, table) : nullptr;
+        const bool isInTable = std::less_equal{}(table.types, &a.type) && std::less{}(&a.type, table.types + table.typeCount);
+        return plan && isInTable ? &plan->of(a.type) : nullptr;
+    }
+
+    [[gnu::always_inline]] bool same(const TypePlan& type, const std::uint8_t* a, const std::uint8_t* b) const
+    {
+        if (type.family == Family::integer || type.family == Family::enumerated) return sameNumber(a, b, type.size);
+        if (type.family == Family::structure) return sameComponents(type, a, b);
+        if (type.family == Family::choice) return sameAlternative(type, a, b);
+        if (type.family == Family::boolean) return sameBoolean(a, b);
+        return sameOther(type, a, b);
+    }
+
+private:
+    [[gnu::always_inline]] bool samePlace(const TypePlan& type, const std::uint8_t* a, const std::uint8_t* b) const
+    {
+        if (!type.isPointer) return same(type, a, b);
+        a = valueAt(worldA_, *type.entry, a).follow(0, type.size);
+        b = valueAt(worldB_, *type.entry, b).follow(0, type.size);
+        return a && b ? same(type, a, b) : a == b;
+    }
+
+    [[gnu::noinline]] bool sameComponents(const TypePlan& type, const std::uint8_t* a, const std::uint8_t* b) const
+    {
+        for (const ComponentPlan& component : type.components()) {
+            if (component.isRemoved) continue;
+            if (component.mayBeAbsent) {
+                const bool isInA = component.isPresent(a);
+                const bool isInB = component.isPresent(b);
+                if (isInA != isInB && !sameOrDefault(type, *component.field, a, b)) return false;
+                if (!isInA || !isInB) continue;
+            }
+            if (!samePlace(*component.type, a + component.offset, b + component.offset)) return false;
+        }
+        return true;
+    }
+
+    [[gnu::noinline]] bool sameOrDefault(const TypePlan& type, const VyrFieldEntry& field, const std::uint8_t* a,
+                                         const std::uint8_t* b) const
+    {
+        return sameValue(valueOrDefault({worldA_, *type.entry, a}, field), valueOrDefault({worldB_, *type.entry, b}, field));
+    }
+
+    [[gnu::noinline]] bool sameAlternative(const TypePlan& type, const std::uint8_t* a, const std::uint8_t* b) const
+    {
+        const std::uint64_t selector = loadUnsigned(a, type.lengthWidth);
+        if (selector != loadUnsigned(b, type.lengthWidth)) return false;
+        if (selector - 1 >= type.componentCount) return true;
+        const ComponentPlan& alternative = type.firstComponent[selector - 1];
+        return alternative.isRemoved || samePlace(*alternative.type, a + alternative.offset, b + alternative.offset);
+    }
+
+    [[gnu::noinline]] bool sameOther(const TypePlan& type, const std::uint8_t* a, const std::uint8_t* b) const
+    {
+        const Value valueA{worldA_, *type.entry, a};
+        const Value valueB{worldB_, *type.entry, b};
+        if (type.family != Family::sequenceOf) return sameValue(valueA, valueB);
+        return sameInOrder(valueA, valueB, [&](const Elements::Iterator& x, const Elements::Iterator& y) {
+            return samePlace(*type.element, x.place(), y.place());
+        });
+    }
+
+    VyrGlobal& worldA_;
+    VyrGlobal& worldB_;
+};
+
+// ---- By the table: for values in different forms, and for foreign tables ----
 
 [[gnu::noinline]] bool sameComponents(const Value& a, const Value& b, Compare same)
 {
@@ -41,16 +137,13 @@ bool sameNumber(const Value& a, const Value& b)
     return x.number == y.number && (!x.hasValue() || same(x.value(), y.value()));
 }
 
-[[gnu::noinline]] bool sameElements(const Value& a, const Value& b)
+[[gnu::noinline]] bool sameParts(const Value& a, const Value& b)
 {
-    const Elements x{a};
-    const Elements y{b};
-    if (x.missing() || y.missing()) return false;
-    auto element = x.begin();
-    auto other = y.begin();
-    for (; element != x.end() && other != y.end(); ++element, ++other)
-        if (!sameValue(*element, *other)) return false;
-    return element == x.end() && other == y.end();
+    if (const TypePlan* const type = PlannedComparison::planFor(a, b))
+        return PlannedComparison{a.world, b.world}.same(*type, a.at, b.at);
+    if (a.kind().family == Family::structure) return sameComponents(a, b, sameValue);
+    if (a.kind().family == Family::choice) return sameAlternative(a, b, sameValue);
+    return sameInOrder(a, b, [](const Elements::Iterator& x, const Elements::Iterator& y) { return sameValue(*x, *y); });
 }
 
 // ---- Encodings and what they hold ----
@@ -151,8 +244,8 @@ bool sameValue(const Value& a, const Value& b)
         case Family::classField:
         case Family::null: return true;
         case Family::integer:
-        case Family::enumerated: return sameNumber(a, b);
-        case Family::boolean: return (*a.at != 0) == (*b.at != 0);
+        case Family::enumerated: return sameNumber(a.at, b.at, a.type.size);
+        case Family::boolean: return sameBoolean(a.at, b.at);
         case Family::real: return sameReal(a, b);
         case Family::hugeInteger: return sameHugeInteger(a, b);
         case Family::characterString:
@@ -165,9 +258,9 @@ bool sameValue(const Value& a, const Value& b)
         case Family::timeText: return sameTime(textOf(a), textOf(b));
         case Family::timeStruct: return sameTime(a.load<VyrTimeStruct>(), b.load<VyrTimeStruct>());
         case Family::objectIdentifier: return sameArcs(a, b);
-        case Family::structure: return sameComponents(a, b, sameValue);
-        case Family::choice: return sameAlternative(a, b, sameValue);
-        case Family::sequenceOf: return sameElements(a, b);
+        case Family::structure:
+        case Family::choice:
+        case Family::sequenceOf: return sameParts(a, b);
         case Family::setOf: return sameInAnyOrder(a, b);
         case Family::openType: return sameOpenType(a, b);
         case Family::containing: return sameContaining(a, b);
@@ -180,7 +273,7 @@ bool sameObject(const Value& a, const Value& b)
     if (!a || !b) return a.at == b.at;
     switch (a.kind().family) {
         case Family::integer:
-        case Family::enumerated: return sameNumber(a, b);
+        case Family::enumerated: return sameNumber(a.at, b.at, a.type.size);
         case Family::structure: return sameComponents(a, b, sameObject);
         case Family::choice: return chosenAlternative(a).field && sameAlternative(a, b, sameObject);
         case Family::real: return a.type.kind == VYR_KIND_REAL ? sameOctets(a, b) : sameReal(a, b);

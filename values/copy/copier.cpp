@@ -5,12 +5,10 @@
 
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
-#include "core/model/components.hpp"
 #include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/model/pieces.hpp"
-#include "core/table/kind_blocks.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/flags.h"
 #include "vyr/world_block.h"
@@ -23,50 +21,60 @@ void* const sharedObject = reinterpret_cast<void*>(1);
 
 } // namespace
 
-void* Copier::copyAt(const VyrTypeEntry& type, const std::uint8_t* place, bool root)
+[[gnu::always_inline]] inline void Copier::own(const TypePlan& type, const std::uint8_t* place, std::uint8_t* copy)
 {
-    if (!(type.flags & VYR_TYPE_POINTER)) return copyValue(valueAt(world_, type, place), root);
+    return type.isPointer ? ownTarget(type, place, copy) : ownParts(type, place, copy);
+}
+
+void* Copier::copyAt(const VyrTypeEntry& entry, const std::uint8_t* place, bool root)
+{
+    const TypePlan& type = plan_.of(entry);
+    if (!type.isPointer) return copyValue(type, place, root);
     void* const block = allocate(sizeof(void*), root);
     const Locked copy{world_, block};
-    ownAt(type, place, copy.at());
+    store<void*>(copy.at(), nullptr);
+    ownTarget(type, place, copy.at());
     return block;
 }
 
 void Copier::ownAt(const VyrTypeEntry& type, const std::uint8_t* place, std::uint8_t* copy)
 {
-    const Value value = valueIn(world_, type, place);
-    if (!(type.flags & VYR_TYPE_POINTER)) return ownParts(value, copy);
-    store<void*>(copy, value ? copyValue(value, false) : nullptr);
+    own(plan_.of(type), place, copy);
 }
 
-void* Copier::copyValue(const Value& value, bool root)
+void Copier::ownTarget(const TypePlan& type, const std::uint8_t* place, std::uint8_t* copy)
 {
-    const std::uint64_t octets = usedOctets(value);
+    const std::uint8_t* const target = valueAt(world_, *type.entry, place).follow(0, type.size);
+    store<void*>(copy, target ? copyValue(type, target, false) : nullptr);
+}
+
+inline void* Copier::copyValue(const TypePlan& type, const std::uint8_t* at, bool root)
+{
+    const bool mayVary = type.form == Form::varying || type.form == Form::text;
+    const std::uint64_t octets = mayVary ? usedOctets(valueAt(world_, *type.entry, at)) : type.entry->size;
     void* const block = allocate(octets, root);
     const Locked copy{world_, block};
-    std::memcpy(copy.at(), value.at, octets);
-    ownParts(value, copy.at());
+    copyShort(copy.at(), at, static_cast<std::size_t>(octets));
+    if (type.blocks != Blocks::none) ownParts(type, at, copy.at());
     return block;
 }
 
-void Copier::ownParts(const Value& value, std::uint8_t* copy)
+void Copier::ownParts(const TypePlan& type, const std::uint8_t* at, std::uint8_t* copy)
 {
-    switch (blocksOf(value.type)) {
-        case Blocks::unknown:
-        case Blocks::none: return;
-        case Blocks::data:
-        case Blocks::encodedOid: return ownData(value, copy);
+    if (type.blocks == Blocks::components) return ownComponents(type, at, copy);
+    if (type.blocks == Blocks::alternative) return ownAlternative(type, at, copy);
+    const Value value = valueAt(world_, *type.entry, at);
+    switch (type.blocks) {
+        case Blocks::data: return ownData(value, copy);
         case Blocks::realText: return ownRealText(value, copy);
-        case Blocks::components: return ownComponents(value, copy);
-        case Blocks::alternative: return ownAlternative(value, copy);
-        case Blocks::elements: return ownElements(value, copy);
-        case Blocks::array: return ownArray(value, copy);
-        case Blocks::list: return ownList(value, copy);
-        case Blocks::segments:
-            return value.kind().family == Family::objectIdentifier ? ownArcs(value, copy) : ownSegments(value, copy);
+        case Blocks::elements: return ownElements(*type.element, value, copy);
+        case Blocks::array: return ownArray(*type.element, value, copy);
+        case Blocks::list: return ownList(*type.element, value, copy);
+        case Blocks::segments: return type.family == Family::objectIdentifier ? ownArcs(value, copy) : ownSegments(value, copy);
         case Blocks::dataNodes: return ownSegments(value, copy);
         case Blocks::openType: return ownOpenType(value, copy);
         case Blocks::containing: return ownContents(value, copy);
+        default: return;
     }
 }
 
@@ -75,7 +83,6 @@ void Copier::ownParts(const Value& value, std::uint8_t* copy)
 void Copier::ownData(const Value& string, std::uint8_t* copy)
 {
     const VyrTypeEntry& type = string.type;
-    if (formOf(type) != Form::pointer) return;
     void* data;
     if (string.kind().family == Family::objectIdentifier) {
         const std::uint64_t octets = std::uint64_t{string.load<std::uint16_t>()} * type.count;
@@ -101,7 +108,7 @@ void Copier::ownArcs(const Value& identifier, std::uint8_t* copy)
     const std::uint8_t* node = nextNode(identifier, identifier.at, builder.nodeSize());
     store<void*>(copy, nullptr);
     for (; node; node = nextNode(identifier, node, builder.nodeSize()))
-        std::memcpy(builder.append(allocate(builder.nodeSize())), node + type.dataOffset, type.count);
+        std::memcpy(builder.append(allocateZeroed(builder.nodeSize())), node + type.dataOffset, type.count);
 }
 
 // A segment is {links, length, data or the pointer to them}, or {links, text}.
@@ -118,7 +125,7 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
         const Piece piece = *segment;
         const std::uint64_t octets = octetsOf(string.kind().unit, piece.length);
         const std::uint64_t inPlace = form == Form::pointer ? sizeof(void*) : octets + (form == Form::text ? 1 : 0);
-        std::uint8_t* const data = builder.append(allocate(type.dataOffset + inPlace));
+        std::uint8_t* const data = builder.append(allocateZeroed(type.dataOffset + inPlace));
         if (form != Form::text) storeInteger(data - type.dataOffset + links, type.lenWidth, piece.length);
         if (form == Form::pointer)
             store<void*>(data, copyData({piece.data, piece.object}, piece.held, octets));
@@ -129,55 +136,57 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
 
 // ---- What consists of other values ----
 
-[[gnu::noinline]] void Copier::ownComponents(const Value& structure, std::uint8_t* copy)
+[[gnu::noinline]] void Copier::ownComponents(const TypePlan& type, const std::uint8_t* structure, std::uint8_t* copy)
 {
-    if (structure.type.kind == VYR_KIND_OBJECT_FIELD) return; // information objects belong to the control table
-    for (const Component component : Components{structure})
-        if (component.hasValue() && !hasNoBlocks(*component.type))
-            ownAt(*component.type, component.place, copy + component.field->offset);
+    if (type.family == Family::classField) return; // information objects belong to the control table
+    for (const ComponentPlan* owner = type.firstOwner; owner; owner = owner->nextOwner)
+        if (owner->isPresent(structure)) own(*owner->type, structure + owner->offset, copy + owner->offset);
 }
 
-[[gnu::noinline]] void Copier::ownAlternative(const Value& choice, std::uint8_t* copy)
+[[gnu::noinline]] void Copier::ownAlternative(const TypePlan& type, const std::uint8_t* choice, std::uint8_t* copy)
 {
-    const Component alternative = chosenAlternative(choice);
-    if (alternative.hasValue()) ownAt(*alternative.type, alternative.place, copy + choice.type.dataOffset);
+    const std::uint64_t position = loadUnsigned(choice, type.lengthWidth) - 1;
+    if (position >= type.componentCount) return;
+    const ComponentPlan& alternative = type.firstComponent[position];
+    if (alternative.type->ownsBlocks && !alternative.isRemoved)
+        own(*alternative.type, choice + alternative.offset, copy + alternative.offset);
 }
 
-[[gnu::noinline]] void Copier::ownElements(const Value& list, std::uint8_t* copy)
+[[gnu::noinline]] void Copier::ownElements(const TypePlan& element, const Value& list, std::uint8_t* copy)
 {
+    if (!element.ownsBlocks) return;
     const Elements elements{list};
-    if (hasNoBlocks(elements.elementType())) return;
-    for (auto element = elements.begin(); element != elements.end(); ++element)
-        ownAt(elements.elementType(), element.place(), copy + (element.place() - list.at));
+    for (auto each = elements.begin(); each != elements.end(); ++each)
+        own(element, each.place(), copy + (each.place() - list.at));
 }
 
-[[gnu::noinline]] void Copier::ownArray(const Value& list, std::uint8_t* copy)
+[[gnu::noinline]] void Copier::ownArray(const TypePlan& element, const Value& list, std::uint8_t* copy)
 {
     const VyrTypeEntry& type = list.type;
     const Elements elements{list};
     if (elements.count() == 0) return store<void*>(copy + type.dataOffset, nullptr);
 
     const std::uint8_t* const first = elements.begin().place();
-    const bool canBe = elements.count() <= PTRDIFF_MAX / std::max(type.count, 1u);
-    void* const block = copyOctets(first, canBe ? elements.count() * type.count : UINT64_MAX);
+    const bool fits = elements.count() <= PTRDIFF_MAX / std::max(type.count, 1u);
+    void* const block = copyOctets(first, fits ? elements.count() * type.count : UINT64_MAX);
     store<void*>(copy + type.dataOffset, block);
-    if (hasNoBlocks(elements.elementType())) return;
+    if (!element.ownsBlocks) return;
     const Locked array{world_, block};
-    for (auto element = elements.begin(); element != elements.end(); ++element)
-        ownAt(elements.elementType(), element.place(), array.at() + (element.place() - first));
+    for (auto each = elements.begin(); each != elements.end(); ++each)
+        own(element, each.place(), array.at() + (each.place() - first));
 }
 
-[[gnu::noinline]] void Copier::ownList(const Value& list, std::uint8_t* copy)
+[[gnu::noinline]] void Copier::ownList(const TypePlan& element, const Value& list, std::uint8_t* copy)
 {
     const VyrTypeEntry& type = list.type;
     const Elements elements{list};
-    auto element = elements.begin();
-    std::memset(copy, 0, type.size);
+    auto each = elements.begin();
+    clearShort(copy, type.size);
     ListBuilder builder{world_, type, copy};
-    for (; element != elements.end(); ++element) {
-        std::uint8_t* const place = builder.append(allocate(builder.nodeSize()));
-        std::memcpy(place, element.place(), type.count);
-        if (!hasNoBlocks(elements.elementType())) ownAt(elements.elementType(), element.place(), place);
+    for (; each != elements.end(); ++each) {
+        std::uint8_t* const place = builder.append(allocateZeroed(builder.nodeSize()));
+        copyShort(place, each.place(), type.count);
+        if (element.ownsBlocks) own(element, each.place(), place);
     }
 }
 
@@ -250,17 +259,20 @@ void* Copier::copyOctets(const void* octets, std::uint64_t count)
 {
     if (!octets || count == 0) return nullptr;
     void* const block = allocate(count);
-    std::memcpy(Locked{world_, block}.at(), octets, count);
+    copyShort(Locked{world_, block}.at(), static_cast<const std::uint8_t*>(octets), static_cast<std::size_t>(count));
     return block;
 }
 
-void* Copier::allocate(std::uint64_t octets, bool root)
+inline void* Copier::allocate(std::uint64_t octets, bool root)
 {
-    void* block = nullptr;
-    if (octets <= PTRDIFF_MAX)
-        block = world_.block ? world_.block->allocHooks.allocValue(&world_, octets, root)
-                             : memory::allocUnset(world_, octets, root);
+    void* const block = octets <= PTRDIFF_MAX ? world_.block->allocHooks.allocValue(&world_, octets, root) : nullptr;
     if (!block) raise(world_, Row::outOfMemory, octets);
+    return block;
+}
+
+void* Copier::allocateZeroed(std::uint64_t octets)
+{
+    void* const block = allocate(octets);
     clearShort(Locked{world_, block}.at(), static_cast<std::size_t>(octets));
     return block;
 }
