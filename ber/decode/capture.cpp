@@ -1,13 +1,13 @@
 #include "ber/decode/capture.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
 struct Skipping
 {
     Input& input;
 
-    void octets(std::span<const std::uint8_t>) {}
+    void octets(Octets) {}
     void contents(std::uint32_t length) { input.skip(length); }
 };
 
@@ -16,7 +16,7 @@ struct Collecting
     Input& input;
     Scratch& scratch;
 
-    void octets(std::span<const std::uint8_t> octets) { scratch.append(octets); }
+    void octets(Octets octets) { input.append(scratch, octets); }
     void contents(std::uint32_t length) { input.collect(scratch, length); }
 };
 
@@ -24,20 +24,13 @@ struct Collecting
 
 void Decoder::skip(Header header)
 {
-    if (trace) trace->skipped({header.tag(), header.length()}, header.constructed());
+    if (trace) trace->skipped(tracedTag(header), header.constructed());
     passContents(input, header, Skipping{input});
 }
 
-Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
+Encoding keepElement(Decoder& decoder, Header header, Octets head)
 {
     Input& input = decoder.input;
-    // The usual case: all of it lies side by side.
-    const auto length = static_cast<std::uint32_t>(header.length());
-    if (!header.indefinite() && length <= input.ahead() && head.data() + head.size() == input.window().data()) {
-        const std::span<const std::uint8_t> contents = input.contents(length);
-        const std::span<const std::uint8_t> octets{head.data(), head.size() + contents.size()};
-        return {decoder.copyOf(octets), static_cast<std::uint32_t>(octets.size())};
-    }
     Scratch scratch{decoder.world};
     scratch.append(head);
     passContents(input, header, Collecting{input, scratch});
@@ -45,7 +38,12 @@ Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8
     return {decoder.copyOf(scratch.octets()), static_cast<std::uint32_t>(scratch.size())};
 }
 
-Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint8_t> head)
+bool Decoder::allowsObject(const Type& type) const
+{
+    return !(world.block->state & VYR_STATE_STORED_ENCODING) && !(world.decFlags & COMPRESS) && &type != untagged;
+}
+
+Encoding keepInObject(Decoder& decoder, Header header, Octets head)
 {
     struct Moving
     {
@@ -53,7 +51,7 @@ Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint
         void* object = nullptr;
         std::uint64_t length = 0;
 
-        void octets(std::span<const std::uint8_t> octets)
+        void octets(Octets octets)
         {
             input.addTo(&object, octets);
             length += octets.size();
@@ -73,4 +71,4 @@ Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint
     return {moving.object, static_cast<std::uint32_t>(moving.length)};
 }
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

@@ -1,23 +1,24 @@
-// Elements of which the encoding is kept, or nothing at all.
+// Elements that are not decoded: they are skipped, or their encoding is kept in the value.
 #pragma once
 
 #include <array>
 #include <cstdint>
 
 #include "ber/decode/decoder.hpp"
+#include "core/primitives/integers.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 
 inline constexpr std::array<std::uint8_t, 2> endOfContents{};
 
 // Reads what follows a header up to the end of the element, and gives it to
 //     sink.octets(span)        headers and end-of-contents octets
 //     sink.contents(length)    contents that lie ahead in the input, to be read there
-// What lies in definite lengths is not looked at. Nesting costs no stack.
+// Contents of definite length are not parsed, and nesting costs no stack.
 template <class Sink>
 void passContents(Input& input, Header header, Sink&& sink)
 {
-    if (!header.indefinite()) return sink.contents(static_cast<std::uint32_t>(header.length()));
+    if (!header.indefinite()) return sink.contents(header.length());
     for (std::uint64_t open = 1; open != 0;) {
         if (input.endOfContents()) {
             sink.octets(endOfContents);
@@ -25,11 +26,11 @@ void passContents(Input& input, Header header, Sink&& sink)
             continue;
         }
         const Header inner = input.header();
-        sink.octets(input.headerOctets());
+        sink.octets(input.octetsOf(inner));
         if (inner.indefinite()) {
             ++open;
         } else {
-            sink.contents(static_cast<std::uint32_t>(inner.length()));
+            sink.contents(inner.length());
         }
     }
 }
@@ -41,15 +42,28 @@ struct Encoding
     std::uint32_t length = 0;
 };
 
+// value: a length and a pointer.
+inline void storeEncoding(Decoder& decoder, const TypePlan& type, std::uint8_t* value, const Encoding& encoding)
+{
+    storeUnsigned(decoder.world, value, type.lengthWidth, encoding.length, Row::sizeTooLong);
+    store<void*>(value + type.dataOffset, encoding.handle);
+}
+
 // Keeps an element whose header has just been read. head: octets to begin with in place of that header.
-Encoding keepElement(Decoder& decoder, Header header, std::span<const std::uint8_t> head);
+Encoding keepElement(Decoder& decoder, Header header, Octets head);
 
 inline Encoding keepElement(Decoder& decoder, Header header)
 {
-    return keepElement(decoder, header, decoder.input.headerOctets());
+    const Octets head = decoder.input.octetsOf(header);
+    const bool isInOnePiece = !header.indefinite() && header.length() <= decoder.input.ahead() &&
+                              head.data() + head.size() == decoder.input.window().data();
+    if (!isInOnePiece) return keepElement(decoder, header, head);
+    decoder.input.skip(header.length());
+    const Octets octets{head.data(), head.size() + header.length()};
+    return {decoder.copyOf(octets), static_cast<std::uint32_t>(octets.size())};
 }
 
 // The same in an object of the memory manager, which may leave the octets where they are.
-Encoding keepInObject(Decoder& decoder, Header header, std::span<const std::uint8_t> head);
+Encoding keepInObject(Decoder& decoder, Header header, Octets head);
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

@@ -1,14 +1,14 @@
 // The entries of the decoder.
 #include "ber/ber.hpp"
-#include "ber/decode/readers.hpp"
-#include "ber/decode/tags.hpp"
+#include "ber/decode/decoder.hpp"
 #include "coder/decode/decode_call.hpp"
 #include "core/call/frame.hpp"
+#include "core/table/tag_lookup.hpp"
 
 namespace vyr {
 namespace {
 
-using namespace ber;
+using namespace ber::decoding;
 
 bool hasPduTags(const VyrGlobal& world) { return world.walkTable->pduTagList >= 0; }
 
@@ -23,15 +23,11 @@ int identify(const DecodeCall& call, Header header)
     return static_cast<int>(pdu);
 }
 
-// Without a look at the tag, the type alone tells which form an encoding has. Strings may have either, and so may a type that
-// is kept encoded.
-Header withFormOf(const Decoder& decoder, const VyrTypeEntry& type, Header header)
+// Under IGNORE_PDU_TAG the type alone tells whether the encoding is constructed. Strings and deferred types may be either.
+Header withFormOf(const Type& type, Header header)
 {
-    const KindInfo& kind = kindInfo(type);
-    const bool isKept = kind.family == Family::openType && type.kind != VYR_KIND_OPEN_TYPE;
-    if (decoder.table.tags[type.tagIndex] != 1 || kind.isString() || isKept || header.indefinite()) return header;
-    const bool isConstructed = kind.family == Family::structure || kind.isList() || hasNoTagOfItsKind(type);
-    return {header.tag(), isConstructed, header.length()};
+    if (type.tags.size() != 1 || kindInfo(*type.entry).isString() || isDeferred(type) || header.indefinite()) return header;
+    return header.withForm(type.family == Family::structure || type.element || hasNoTagOfItsKind(type));
 }
 
 struct PduDecoder : Decoder
@@ -43,17 +39,16 @@ struct PduDecoder : Decoder
         constexpr std::uint32_t smallestBlock = 40;
         if (world.blockSize != 0 && world.blockSize < smallestBlock) raise(world, Row::blockTooLarge, smallestBlock);
 
-        inputOpened();
         Header header = input.header();
-        input.beginPdu(header.length());
-        const VyrTypeEntry& type = call.identified(identify(call, header));
-        const Frame frame{world, type};
+        input.beginPdu(header);
+        const Type& type = typeOf(call.identified(identify(call, header)));
+        const Frame frame{world, *type.entry};
         checkTag(type, header);
         if (has(IGNORE_PDU_TAG)) {
             untagged = &type;
-            header = withFormOf(*this, type, header);
+            header = withFormOf(type, header);
         }
-        return wholeValue(type, header);
+        return readWhole(type, header);
     }
 };
 
@@ -73,11 +68,10 @@ int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::
 
     Decoder decoder{*world, flags};
     const StoredInput stored{*world, decoder.input, *encoding, *length, flags};
-    decoder.inputOpened();
     const Header header = decoder.input.header();
     const Frame frame{*world, *type};
-    decoder.checkTag(*type, header);
-    *value = decoder.wholeValue(*type, header);
+    decoder.checkTag(decoder.typeOf(*type), header);
+    *value = decoder.readWhole(decoder.typeOf(*type), header);
     stored.close();
     return static_cast<int>(world->firstError);
 }

@@ -1,126 +1,143 @@
-// Decodes BER, DER and CER (X.690) into values as the control table describes them.
+// Decodes BER, DER and CER (X.690) into values, walking by the plan (plan.hpp).
 //
-//     decoder.value(type, input.header(), place);
+//     element      identifier | length | contents
 //
-// value reads the further tags of a type and calls the reader of its kind (readers.hpp). Readers of SET, SEQUENCE, CHOICE and
-// lists call it back for what they hold.
+//     identifier   cc f nnnnn                             class, form (1: constructed), tag number up to 30
+//                  cc f 11111  1nnnnnnn ... 0nnnnnnn      a higher tag number, in base 128
+//     length       0nnnnnnn                               short form
+//                  1kkkkkkk  k octets                     long form
+//                  10000000                               indefinite, constructed only: the contents end with 00 00
+//     contents     primitive: the octets of the value
+//                  constructed: elements. Those of a SEQUENCE, SET or list; the one inside an explicit tag; a string's segments
+//
+// Whoever reads a header finds the type that it belongs to, and hands both to the type's routine (readers.hpp):
+//
+//     Level level{decoder, header, VYR_FRAME_ELEMENT};                      in the routine of a SEQUENCE OF
+//     while (const Header element = level.next()) decoder.read(*type.berElement, element, list.next());
+//     level.leave();
+//
+//     const Octets octets = decoder.primitive(header);                      in that of a simple type
+//     store<bool>(Target{decoder, type, place}.at(), octets[0] != 0);
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <optional>
 #include <span>
 #include <utility>
 
 #include "ber/decode/input.hpp"
+#include "ber/decode/plan.hpp"
 #include "ber/trace/ber_trace.hpp"
 #include "coder/decode/value_builder.hpp"
-#include "core/base/access.hpp"
 #include "core/base/errors.hpp"
-#include "core/memory/manager.hpp"
 #include "vyr/flags.h"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 
-class Decoder;
-
-using Reader = void(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place);
+// Reads the tags of a type one by one, and tells the trace if there is one. For every value of a traced call.
+[[gnu::cold]] Reader readAllTags;
 
 class Decoder : public ValueBuilder
 {
 public:
-    Decoder(VyrGlobal& world, std::uint32_t flags);
+    Decoder(VyrGlobal& world, std::uint32_t flags)
+        : ValueBuilder{world},
+          table{*world.walkTable},
+          flags{flags},
+          input{world},
+          joined{world},
+          types_{typesOf(world)},
+          depth_{world.block->seqSetDepth}
+    {
+        if (world.internalFlags & VYR_IF_TRACING) trace.emplace(world);
+    }
+    ~Decoder() { world.block->seqSetDepth = depth_; } // a failure skips Level::leave
 
-    void inputOpened() { isQuick = input.staysInPlace() && memory::plainHandles(world) && !trace; }
+    // header: the first of the value.
+    void read(const Type& type, Header header, std::uint8_t* place)
+    {
+        if (trace) [[unlikely]]
+            return readAllTags(*this, type, header, place);
+        type.read(*this, type, header, place);
+    }
 
-    // Decodes a value whose first header has been read. place: where it lies, or the pointer to it; nullptr: it is the whole of
-    // a PDU, and its reader makes the block (see root).
-    void value(const VyrTypeEntry& type, Header header, std::uint8_t* place);
-
-    // The same for a value whose tags have been read.
-    void contents(const VyrTypeEntry& type, Header header, std::uint8_t* place);
-
-    // Decodes a value that stands alone, as the application gets it, and gives its handle.
-    void* wholeValue(const VyrTypeEntry& type, Header header);
+    // A value that stands alone, as the application gets it; the result is its handle.
+    void* readWhole(const Type& type, Header header)
+    {
+        return wholeValue(type, [&](std::uint8_t* place) { read(type, header, place); });
+    }
 
     // Raises row 104 when a PDU's type does not begin with the tag read, unless IGNORE_PDU_TAG allows it.
-    void checkTag(const VyrTypeEntry& type, Header header);
+    void checkTag(const Type& type, Header header) const
+    {
+        if (header.tag() != type.outermostTag && type.outermostTag != 0 && !has(IGNORE_PDU_TAG))
+            raise(world, Row::pduTagMismatch, Detail::tag(header.tag(), type.outermostTag));
+    }
 
     // The contents of a value that must not be constructed, in one piece. Good until something else is read.
-    std::span<const std::uint8_t> primitive(Header header)
+    Octets primitive(Header header)
     {
         if (header.constructed()) [[unlikely]]
             raise(world, Row::primitiveExpected);
-        return input.contents(static_cast<std::uint32_t>(header.length()));
+        return input.contents(header.length());
+    }
+
+    Contents constructed(Header header)
+    {
+        if (!header.constructed()) [[unlikely]]
+            raise(world, Row::constructedExpected);
+        return {input, header};
+    }
+
+    // Calls read with the header of the one element inside an explicit tag (X.690 8.14.2).
+    template <class Read>
+    [[gnu::always_inline]] void insideTag(Header header, Read&& read)
+    {
+        const Contents contents = constructed(header);
+        const Header inner = contents.next();
+        if (!inner) raiseEmptyTag(header);
+        read(inner);
+        contents.end();
     }
 
     // Passes over an element whose header has been read.
     void skip(Header header);
 
-    // Calls read with the header of the one element that lies inside an explicit tag (X.690 8.14.2).
-    template <class Read>
-    void inside(Header header, Read&& read)
-    {
-        if (!header.constructed()) raise(world, Row::constructedExpected);
-        Contents contents{input, header.length()};
-        Header inner;
-        if (!contents.next(inner)) raiseEmptyTag(header);
-        read(inner);
-        contents.end();
-    }
-
     // Whether the data of this string or open type become an object of the memory manager.
-    bool makesObject(const VyrTypeEntry& type) const
-    {
-        return (type.flags & VYR_TYPE_OBJECT_HANDLE) != 0 && mayMakeObject(type);
-    }
+    bool makesObject(const Type& type) const { return type.mayBeObject && allowsObject(type); }
 
+    const Type& typeOf(const VyrTypeEntry& entry) const { return types_[&entry - table.types]; }
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
+    bool isRelaxed() const { return (world.internalFlags & VYR_IF_RELAXED) != 0; } // needlessly long forms pass
 
-    const Plan& plan;
     const VyrControlTable& table;
-    const VyrTypeEntry* const types;
-    const std::uint16_t* const tags;
     const std::uint32_t flags; // of the call
-    const bool relaxed;        // forms that are longer than need be pass
-    bool isQuick = false;      // the quick way is open, see quick.hpp
     Input input;
-    Scratch joined;                         // segments of a string, put together
-    const VyrTypeEntry* untagged = nullptr; // the PDU's type, when its tag is not to be looked at
+    Scratch joined;                 // the segments of a constructed string
+    const Type* untagged = nullptr; // the PDU's type under IGNORE_PDU_TAG
 
-    // ---- Traces: traced.cpp ----
+    // ---- Traces: tags.cpp ----
 
     std::optional<BerTrace> trace;
-    std::uint64_t leftOut = 0; // octets of a string that its value has no room for
+    std::uint64_t leftOut = 0;               // octets of a string that its value has no room for
+    const TracedElement* openType = nullptr; // whose line waits until it is known whether its contents are decoded
 
-    // An open type whose value is decoded at once. Otherwise its encoding is shown.
+    // The open type's contents are decoded at once. Otherwise the trace shows their encoding.
     void traceOpened()
     {
-        if (opening_) trace->begin(*std::exchange(opening_, nullptr));
+        if (openType) trace->begin(*std::exchange(openType, nullptr));
     }
     // An element that is kept encoded in a block of the value.
     [[gnu::cold]] void traceKept(const VyrTypeEntry& type, Header header, void* block, std::uint32_t length);
 
 private:
-    [[gnu::cold]] bool mayMakeObject(const VyrTypeEntry& type) const;
+    [[gnu::cold]] bool allowsObject(const Type& type) const;
+    [[noreturn, gnu::cold]] void raiseEmptyTag(Header header) const;
 
-    [[noreturn, gnu::cold]] void raiseEmptyTag(Header header);
-
-    // Types with several tags, and all while the trace is on. tags: those that are still to be read.
-    static Reader readTagged;
-    void behindTags(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header, std::uint8_t* place);
-
-    // The same for a value that is traced. seen: the tags read so far.
-    class SeenTags;
-    [[gnu::cold]] void traced(std::span<const std::uint16_t> tags, const VyrTypeEntry& type, Header header,
-                              std::uint8_t* place);
-    void tracedBehind(std::span<const std::uint16_t> tags, SeenTags& seen, const VyrTypeEntry& type, Header header,
-                      std::uint8_t* place);
-    void tracedRead(const TracedElement& element, Header header, std::uint8_t* place);
-    void traceSimple(const TracedElement& element, std::uint8_t* place);
-
-    const TracedElement* opening_ = nullptr;
+    const Type* const types_;
+    const std::uint32_t depth_;
 };
 
-} // namespace vyr::ber
+inline TracedTag tracedTag(Header header) { return {header.tag(), static_cast<std::int32_t>(header.length())}; }
+
+} // namespace vyr::ber::decoding

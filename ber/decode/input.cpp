@@ -1,36 +1,46 @@
 #include "ber/decode/input.hpp"
 
-#include "ber/decode/counting.hpp"
+#include <algorithm>
+
+#include "coder/decode/budgets.hpp"
 #include "core/base/errors.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 
-// ---- Identifiers and lengths that are not read in place ----
+// ---- Headers of more than two octets, and those that span blocks ----
+
+// A length of up to three octets that lies in the window can't be wrong.
+Header Input::longHeader()
+{
+    if (ahead() < 3) return headerByOctets();
+    const std::int64_t identifier = identifiers[at_[0]];
+    const std::size_t count = at_[1] ^ 0x80u;
+    if (identifier < 0 || count - 1 >= 3 || 2 + count > ahead()) return headerByOctets();
+    const auto length = static_cast<std::uint32_t>(bigEndian({at_ + 2, count}));
+    at_ += 2 + count;
+    return {static_cast<std::uint64_t>(identifier), static_cast<std::uint8_t>(2 + count), length};
+}
+
+Header Input::headerByOctets()
+{
+    copySize_ = 0;
+    const std::uint8_t first = headerOctet();
+    const std::uint32_t tag = (first & 0xC0u) << 8 | ((first & 0x1F) == 0x1F ? highTag() : first & 0x1F);
+    const Header header{tag | (first & 0x20 ? Header::constructedBit : 0), Header::copied, anyLength()};
+    if (first == 0) report(world_, header.length() == 0 ? Row::tagExpectedFoundEoc : Row::nonStandardEoc);
+    if (!header.constructed() && header.indefinite()) raise(world_, Row::primitiveIndefinite);
+    return header;
+}
 
 std::uint8_t Input::headerOctet()
 {
-    if (longHeaderSize_ == longestHeader) raise(world_, Row::tagLeadingOctets, longestHeader);
-    return longHeader_[longHeaderSize_++] = octet();
-}
-
-Header Input::longHeader()
-{
-    longHeaderSize_ = 0;
-    const std::uint8_t identifier = headerOctet();
-    const std::uint16_t tag =
-        (identifier & 0x1F) == 0x1F ? longTag(identifier) : static_cast<std::uint16_t>(identifiers[identifier]);
-    const std::int32_t length = longLength(headerOctet());
-    longHeaderEnd_ = position();
-
-    const bool constructed = (identifier & 0x20) != 0;
-    if (identifier == 0) report(world_, length == 0 ? Row::tagExpectedFoundEoc : Row::nonStandardEoc);
-    if (!constructed && length < 0) raise(world_, Row::primitiveIndefinite);
-    return {tag, constructed, length};
+    if (copySize_ == longestHeader) raise(world_, Row::tagLeadingOctets, longestHeader);
+    return copy_[copySize_++] = octet();
 }
 
 // X.690 8.1.2.4: base 128, the top bit set in all octets but the last.
-std::uint16_t Input::longTag(std::uint8_t identifier)
+std::uint16_t Input::highTag()
 {
     constexpr std::uint32_t highest = 0x3FFF;
     std::uint8_t next = headerOctet();
@@ -38,7 +48,7 @@ std::uint16_t Input::longTag(std::uint8_t identifier)
     while (next == 0x80) next = headerOctet();
 
     std::uint32_t number = next & 0x7F;
-    for (; next & 0x80;) {
+    while (next & 0x80) {
         next = headerOctet();
         if (number <= highest) number = number << 7 | (next & 0x7F);
     }
@@ -48,31 +58,48 @@ std::uint16_t Input::longTag(std::uint8_t identifier)
     }
     isNeedlesslyLong = isNeedlesslyLong || number < 31;
     if (isNeedlesslyLong && !(world_.internalFlags & VYR_IF_RELAXED)) report(world_, Row::tagNeedlesslyLong);
-    return static_cast<std::uint16_t>((identifier & 0xC0) << 8 | number);
+    return static_cast<std::uint16_t>(number);
 }
 
-// X.690 8.1.3: below 0x80 the length itself; 0x80 alone, indefinite; else 0x80 | n and n octets, with as many zeros in front as
-// the sender likes.
-std::int32_t Input::longLength(std::uint8_t first)
+// X.690 8.1.3. The long form may have any number of leading zeros.
+std::uint32_t Input::anyLength()
 {
+    const std::uint8_t first = headerOctet();
     if (first < 0x80) return first;
-    if (first == 0x80) return -1;
+    if (first == 0x80) return Header::indefiniteLength;
     std::uint32_t length = 0;
     for (int count = first & 0x7F; count > 0; --count) {
         if (length > 0xFFFFFF) raise(world_, Row::lengthTooLong, length);
         length = length << 8 | headerOctet();
     }
     if (length > INT32_MAX) raise(world_, Row::lengthTooLong, length);
-    return static_cast<std::int32_t>(length);
+    return length;
 }
 
-// ---- Ends ----
+// ---- Octets that go into working memory ----
 
-std::optional<std::uint32_t> Input::countElements() const
+// A wrong length, and an input that ends within the limit, keep their own rows.
+void Input::checkMemoryLimit(std::uint64_t collected, std::uint32_t length)
 {
-    if (beyond_ != 0) return std::nullopt;
-    return ber::countElements(window(), [](std::uint8_t identifier) { return (identifier & 0x1F) != 0x1F; });
+    const std::uint64_t most = mostCollected(world_);
+    if (collected + length <= most || length > left()) return;
+    skip(static_cast<std::uint32_t>(most - std::min(most, collected)));
+    raiseMemoryLimit(world_);
 }
+
+void Input::collect(Scratch& scratch, std::uint32_t length)
+{
+    checkMemoryLimit(scratch.size(), length);
+    vyr::Input::collect(scratch, length);
+}
+
+void Input::append(Scratch& scratch, Octets octets) const
+{
+    if (std::uint64_t{scratch.size()} + octets.size() > mostCollected(world_)) raiseMemoryLimit(world_);
+    scratch.append(octets);
+}
+
+// ---- The end of constructed encodings ----
 
 bool Input::endOfContents()
 {
@@ -88,15 +115,85 @@ bool Input::endOfContents()
     raise(world_, Row::eocExpected);
 }
 
-// ---- The contents of constructed encodings ----
-
-bool Contents::more()
+void Contents::endSlowPath(Input& input, bool isIndefinite)
 {
-    if (!isIndefinite()) return input_.left() != 0;
-    if (!ended_) ended_ = input_.endOfContents();
-    return !ended_;
+    if (!isIndefinite) raise(input.world_, Row::inconsistentLengths);
+    if (!input.endOfContents()) raise(input.world_, Row::eocExpected);
 }
 
-void Contents::raiseUnread() { raise(input_.world_, isIndefinite() ? Row::eocExpected : Row::inconsistentLengths); }
+// ---- Counting elements ----
 
-} // namespace vyr::ber
+namespace {
+
+// Walks over elements without looking into them. Offsets count from the end, so a length that is too great overflows no
+// pointer.
+class Skimmer
+{
+public:
+    explicit Skimmer(Octets octets) : end_{octets.data() + octets.size()}, at_{-static_cast<std::int64_t>(octets.size())} {}
+
+    bool hasHeader() const { return at_ <= -2; }
+    bool isAtEnd() const { return at_ == 0; }
+    std::uint8_t identifier() const { return end_[at_]; }
+    std::uint8_t firstLengthOctet() const { return end_[at_ + 1]; }
+    void skipHeader() { at_ += 2; }
+
+    // False for a high tag number, and for a length that is indefinite or takes more than four octets.
+    bool skipElement()
+    {
+        if ((identifier() & 0x1F) == 0x1F) return false;
+        std::int64_t length = firstLengthOctet();
+        skipHeader();
+        if (length >= 0x80) [[unlikely]] {
+            const int octets = length & 0x7F;
+            if (octets == 0 || octets > 4 || octets > -at_) return false;
+            length = octets + static_cast<std::int64_t>(bigEndian({end_ + at_, static_cast<std::size_t>(octets)}));
+        }
+        at_ += length;
+        return true;
+    }
+
+private:
+    const std::uint8_t* end_;
+    std::int64_t at_;
+};
+
+} // namespace
+
+std::optional<std::uint32_t> Contents::countToEnd(const Input& input)
+{
+    if (input.beyond_ != 0) return std::nullopt;
+    Skimmer elements{input.window()};
+    std::uint32_t count = 0;
+    for (; elements.hasHeader(); ++count)
+        if (!elements.skipElement()) return std::nullopt;
+    return elements.isAtEnd() ? std::optional{count} : std::nullopt;
+}
+
+// Nested lists would each skim the same octets, so the number of headers is bounded; a longer list amortises growing its array.
+// Under a memory limit the array always grows, so that the call fails at the element that breaks the limit.
+std::optional<std::uint32_t> Contents::countToEndOfContents(const Input& input)
+{
+    constexpr int mostHeaders = 64;
+    if (input.world_.block->budgets.memoryLimit != noMemoryLimit) return std::nullopt;
+    Skimmer elements{input.window()};
+    std::uint32_t count = 0;
+    for (int headers = 0, depth = 0; headers < mostHeaders && elements.hasHeader(); ++headers) {
+        if (elements.identifier() == 0) {
+            if (elements.firstLengthOctet() != 0) break;
+            if (depth-- == 0) return count;
+            elements.skipHeader();
+            continue;
+        }
+        count += depth == 0;
+        if (elements.firstLengthOctet() == 0x80 && (elements.identifier() & 0x1F) != 0x1F) {
+            ++depth;
+            elements.skipHeader();
+        } else if (!elements.skipElement()) {
+            break;
+        }
+    }
+    return std::nullopt;
+}
+
+} // namespace vyr::ber::decoding

@@ -1,17 +1,16 @@
 // The octets that the decoder reads, and the identifiers and lengths among them (X.690 8.1).
 //
 //     const Header header = input.header();
-//     const auto octets = input.contents(header.length);      // a primitive value in one piece, or
+//     const auto octets = input.contents(header.length());      a primitive value in one piece, or
 //
-//     Contents contents{input, header.length};                // what a constructed encoding holds
-//     while (contents.next(header)) element(header);
+//     const Contents contents{input, header};                   the elements of a constructed encoding
+//     while (const Header inner = contents.next()) element(inner);
 //
 // The window (coder/decode/input.hpp) ends with the innermost definite length. So no element reads beyond the one that holds
 // it, and a length beyond it is refused before anything is read or allocated for it.
 #pragma once
 
 #include <array>
-#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -19,31 +18,53 @@
 
 #include "coder/decode/input.hpp"
 #include "core/base/access.hpp"
-#include "vyr/world.h"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 
-// Identifier and length octets. A primitive encoding always has a definite length.
+using Octets = std::span<const std::uint8_t>;
+
+// Decoded identifier and length octets, packed so that they travel in one register:
+//
+//     bit 56: constructed  |  55 to 24: length  |  23 to 16: octets that the header took  |  15 to 0: tag
 class Header
 {
 public:
-    Header() = default;
-    constexpr Header(std::uint16_t tag, bool constructed, std::int32_t length)
-        : bits_{std::uint64_t{static_cast<std::uint32_t>(length)} << 32 | std::uint32_t{constructed} << 16 | tag}
-    {
-    }
+    Header() = default; // no element: tests false
+    explicit operator bool() const { return bits_ != 0; }
 
-    constexpr std::uint16_t tag() const
+    std::uint16_t tag() const { return static_cast<std::uint16_t>(bits_); } // class << 14 | number, as in the control table
+    bool constructed() const { return (bits_ & constructedBit) != 0; }
+    std::uint32_t length() const { return static_cast<std::uint32_t>(bits_ >> 24); }
+    bool indefinite() const { return length() == indefiniteLength; } // never when primitive
+
+    // At least 2^32 for a constructed encoding, so one comparison checks the form and the length.
+    std::uint64_t primitiveLength() const { return bits_ >> 24; }
+
+    // End-of-contents octets where none may stand. Input has reported them, and the decoder goes on.
+    bool isStrayEnd() const { return tag() == 0 && !constructed(); }
+
+    Header withForm(bool isConstructed) const
     {
-        return static_cast<std::uint16_t>(bits_);
-    } // class << 14 | number, as in the control table
-    constexpr bool constructed() const { return (bits_ >> 16 & 1) != 0; }
-    constexpr std::int32_t length() const { return static_cast<std::int32_t>(bits_ >> 32); } // -1: up to end-of-contents octets
-    constexpr bool indefinite() const { return length() < 0; }
+        return Header{(bits_ & ~constructedBit) | (isConstructed ? constructedBit : 0)};
+    }
+    Header withLength(std::uint32_t octets) const { return Header{(bits_ & ~lengthBits) | std::uint64_t{octets} << 24}; }
 
 private:
     friend class Input;
-    std::uint64_t bits_; // a register, which the compiler would not make of members
+
+    static constexpr std::uint32_t indefiniteLength = UINT32_MAX;
+    static constexpr std::uint64_t lengthBits = std::uint64_t{UINT32_MAX} << 24;
+    static constexpr std::uint64_t constructedBit = std::uint64_t{1} << 56;
+    static constexpr std::uint8_t copied = 0xFF; // in place of the size: the octets are in Input's buffer
+
+    explicit Header(std::uint64_t bits) : bits_{bits} {}
+    Header(std::uint64_t identifier, std::uint8_t size, std::uint32_t length)
+        : bits_{identifier | std::uint64_t{length} << 24 | std::uint64_t{size} << 16}
+    {
+    }
+    std::uint8_t size() const { return static_cast<std::uint8_t>(bits_ >> 16); }
+
+    std::uint64_t bits_ = 0;
 };
 
 class Input : public vyr::Input
@@ -53,52 +74,32 @@ public:
 
     Header header()
     {
-        Header header;
-        return readPlain(header) ? header : longHeader();
+        const Header header = shortHeader();
+        return header ? header : longHeader();
     }
-
-    // The usual header: one octet for the tag, one for the length.
-    bool readPlain(Header& header)
-    {
-        const std::uint8_t* const at = at_;
-        if (end_ - at < 2) [[unlikely]]
-            return false;
-        const std::uint32_t identifier = identifiers[at[0]];
-        const std::uint32_t length = at[1];
-        if ((identifier >> 16 | length) & 0x80) [[unlikely]]
-            return false;
-        at_ = at + 2;
-        header.bits_ = std::uint64_t{length} << 32 | identifier;
-        return true;
-    }
-
-    // What the first octet of an element says: the tag, and these bits. Zeros and tags above 30 need a closer look.
-    static constexpr std::uint32_t constructed = 0x10000;
-    static constexpr std::uint32_t unusual = 0x800000;
-    static constexpr std::array<std::uint32_t, 256> identifiers = [] {
-        std::array<std::uint32_t, 256> all{};
-        for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
-            const std::uint32_t number = octet & 0x1F;
-            all[octet] = (octet & 0xC0) << 8 | number | (octet & 0x20 ? constructed : 0);
-            if (octet == 0 || number == 0x1F) all[octet] |= unusual;
-        }
-        return all;
-    }();
 
     // The octets of the header read last. Good until something else is read.
-    std::span<const std::uint8_t> headerOctets() const
+    Octets octetsOf(Header header) const
     {
-        if (longHeaderEnd_ == position()) return {longHeader_.data(), longHeaderSize_};
-        return {at_ - 2, 2};
+        if (header.size() == Header::copied) return {copy_.data(), copySize_};
+        return {at_ - header.size(), at_};
     }
 
-    // Everything from here on belongs to a PDU of this length. Its end is reported in another way than that of its parts.
-    void beginPdu(std::int32_t length)
+    // These three refuse with row 1 what can't fit the call's memory limit (RESTRAIN, the caller's area), before it is copied
+    // into working memory.
+    Octets contents(std::uint32_t length)
     {
-        pduEndsAt_ = length < 0 ? unlimited : position() + static_cast<std::uint32_t>(length);
+        if (length > ahead()) [[unlikely]]
+            checkMemoryLimit(0, length);
+        return vyr::Input::contents(length);
     }
+    void collect(Scratch& scratch, std::uint32_t length);
+    void append(Scratch& scratch, Octets octets) const;
 
-    // An end-of-contents pair, read if it is what follows (X.690 8.1.5).
+    // Reading beyond the end of the PDU has another row than reading beyond one of its elements.
+    void beginPdu(Header header) { pduEndsAt_ = header.indefinite() ? unlimited : position() + header.length(); }
+
+    // Reads end-of-contents octets if they are next (X.690 8.1.5).
     bool endOfContents();
 
 private:
@@ -106,69 +107,103 @@ private:
 
     static constexpr std::size_t longestHeader = 130;
 
-    std::optional<std::uint32_t> countElements() const;
-    [[gnu::cold]] Header longHeader();
-    std::uint8_t headerOctet();
-    std::uint16_t longTag(std::uint8_t identifier);
-    std::int32_t longLength(std::uint8_t first);
+    // Tag and form by first octet, as in Header. Negative for end-of-contents and for high tag numbers (X.690 8.1.2.4).
+    static constexpr std::array<std::int64_t, 256> identifiers = [] {
+        std::array<std::int64_t, 256> all{};
+        for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
+            const std::uint32_t number = octet & 0x1F;
+            const std::int64_t form = octet & 0x20 ? Header::constructedBit : 0;
+            all[octet] = octet == 0 || number == 0x1F ? -1 : form | (octet & 0xC0) << 8 | number;
+        }
+        return all;
+    }();
 
-    std::uint8_t longHeaderSize_ = 0;
-    std::uint64_t longHeaderEnd_ = 0; // where the last header ended that was not read in place
-    std::array<std::uint8_t, longestHeader> longHeader_;
+    // Fast path: one identifier octet and one length octet, both in the window. Otherwise nothing is read.
+    [[gnu::always_inline]] Header shortHeader()
+    {
+        const std::uint8_t* const at = at_;
+        if (end_ - at < 2) return {};
+        const std::int64_t identifier = identifiers[at[0]];
+        if (identifier < 0) return {};
+        std::uint32_t length = at[1];
+        if (length >= 0x80) [[unlikely]] {
+            if (length != 0x80 || !(at[0] & 0x20)) return {};
+            length = Header::indefiniteLength;
+        }
+        at_ = at + 2;
+        return {static_cast<std::uint64_t>(identifier), 2, length};
+    }
+
+    Header longHeader();
+    [[gnu::cold]] Header headerByOctets();
+    std::uint8_t headerOctet();
+    std::uint16_t highTag();
+    std::uint32_t anyLength();
+    [[gnu::cold]] void checkMemoryLimit(std::uint64_t collected, std::uint32_t length);
+
+    std::uint8_t copySize_;
+    std::array<std::uint8_t, longestHeader> copy_;
 };
 
-// The contents of a constructed encoding. Nothing reads beyond their end while this object lives.
+// The contents of a constructed encoding. A definite length narrows the window until next or end has seen their end. A failure
+// leaves it narrowed, for nothing is read after one.
 class Contents
 {
 public:
-    // length: of the header. Raises row 102 when it is more than the encoding around has left.
-    Contents(Input& input, std::int32_t length)
-        : input_{input}, behind_{length < 0 ? indefinite : input.narrow(static_cast<std::size_t>(length))}
+    // Raises row 102 for a length beyond that of the enclosing encoding.
+    Contents(Input& input, Header header)
+        : input_{input}, behind_{header.indefinite() ? indefinite : input.narrow(header.length())}
     {
     }
-    ~Contents()
+
+    // The header of the next element. Once there is none, the contents are closed and must not be asked again.
+    Header next() const
     {
-        if (!input_.widenInBlock(behind_) && !isIndefinite()) input_.widen(behind_);
+        return next([this] { return nextSlowPath(); });
     }
-    Contents(const Contents&) = delete;
-    Contents& operator=(const Contents&) = delete;
 
-    // Reads the header of the next element. Once there is none, the end-of-contents octets have been read.
-    bool next(Header& header) { return input_.readPlain(header) || (!isRead() && readUnusual(header)); }
-
-    // A definite length has been read to its end.
-    bool isRead() const { return input_.at_ == input_.end_ && input_.beyond_ == 0 && !isIndefinite(); }
-
-    // Whether another element follows.
-    bool more();
-
-    // How many elements follow, told from their headers alone. Nothing for an indefinite length, when the end is not in the
-    // window, or when an element is out of the ordinary.
-    std::optional<std::uint32_t> count() const { return isIndefinite() ? std::nullopt : input_.countElements(); }
-
-    // What was read has to be all: row 102 or 118.
-    void end()
+    // The same for callers that must prepare for messages: only slowPath can give one. It calls nextSlowPath.
+    template <class SlowPath>
+    [[gnu::always_inline]] Header next(SlowPath slowPath) const
     {
-        if (more()) [[unlikely]]
-            raiseUnread();
+        if (const Header header = input_.shortHeader()) return header;
+        return tryClose() ? Header{} : slowPath();
     }
+    Header nextSlowPath() const { return isIndefinite() && input_.endOfContents() ? Header{} : input_.longHeader(); }
+
+    // Closes contents that must have no further element: row 102 or 118.
+    void end() const
+    {
+        if (!tryClose()) [[unlikely]]
+            endSlowPath(input_, isIndefinite());
+    }
+
+    // How many elements follow, told from their headers alone. Nothing when their end is not in the window or is dear to find.
+    std::optional<std::uint32_t> count() const { return isIndefinite() ? countToEndOfContents(input_) : countToEnd(input_); }
 
 private:
-    bool isIndefinite() const { return behind_ == indefinite; }
-
-    [[gnu::cold]] bool readUnusual(Header& header)
-    {
-        if (!more()) return false;
-        header = input_.longHeader();
-        return true;
-    }
-    [[noreturn, gnu::cold]] void raiseUnread();
-
     static constexpr std::uint64_t indefinite = UINT64_MAX;
 
+    bool isIndefinite() const { return behind_ == indefinite; }
+
+    [[gnu::always_inline]] bool tryClose() const
+    {
+        if (isIndefinite()) {
+            if (input_.ahead() < 2 || load<std::uint16_t>(input_.at_) != 0) return false;
+            input_.at_ += 2;
+            return true;
+        }
+        if (input_.at_ != input_.end_ || input_.beyond_ != 0) return false;
+        input_.widen(behind_);
+        return true;
+    }
+
+    [[gnu::cold]] static void endSlowPath(Input& input, bool isIndefinite);
+    static std::optional<std::uint32_t> countToEnd(const Input& input);
+    static std::optional<std::uint32_t> countToEndOfContents(const Input& input);
+
     Input& input_;
-    std::uint64_t behind_; // what the encoding around has left behind this one
-    bool ended_ = false;   // with end-of-contents octets
+    const std::uint64_t behind_; // octets that the enclosing encoding has left behind this one
 };
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

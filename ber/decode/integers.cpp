@@ -1,7 +1,7 @@
 // INTEGER and ENUMERATED (X.690 8.3 and 8.4).
 #include "core/primitives/integers.hpp"
 
-#include <algorithm>
+#include <type_traits>
 #include <utility>
 
 #include "ber/decode/readers.hpp"
@@ -10,23 +10,27 @@
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
-// ---- Numbers of any octets. Where a message comes back, what the value gets in place of a number ----
+// ---- Numbers of any length. After a message that returns, the result is a substitute ----
 
-bool isMisencoded(Decoder& decoder, std::span<const std::uint8_t> octets)
+// X.690 8.3.2: the first nine bits must not be all equal.
+bool isNeedlesslyLong(Octets octets) { return octets.size() > 1 && octets[0] == (octets[1] < 0x80 ? 0 : 0xFF); }
+
+bool isMisencoded(Decoder& decoder, Octets octets)
 {
-    if (octets.empty()) {
-        report(decoder.world, Row::misencodedValue);
-        return true;
-    }
-    const bool isNeedlesslyLong = octets.size() > 1 && (octets[0] == 0 || octets[0] == 0xFF) && (octets[0] ^ octets[1]) < 0x80;
-    if (isNeedlesslyLong && !decoder.relaxed) report(decoder.world, Row::integerNeedlesslyLong);
-    return false;
+    if (octets.empty()) report(decoder.world, Row::misencodedValue);
+    if (isNeedlesslyLong(octets) && !decoder.isRelaxed()) report(decoder.world, Row::integerNeedlesslyLong);
+    return octets.empty();
 }
 
-std::int64_t signedNumber(Decoder& decoder, std::span<const std::uint8_t> octets)
+void checkNotNegative(Decoder& decoder, Octets octets)
+{
+    if (!octets.empty() && octets[0] >= 0x80 && !decoder.isRelaxed()) raise(decoder.world, Row::negativeUnsigned);
+}
+
+std::int64_t signedNumber(Decoder& decoder, Octets octets)
 {
     if (isMisencoded(decoder, octets)) return 0;
     if (octets.size() <= 8) return twosComplement(octets);
@@ -34,13 +38,62 @@ std::int64_t signedNumber(Decoder& decoder, std::span<const std::uint8_t> octets
     return octets[0] < 0x80 ? INT32_MAX : INT32_MIN;
 }
 
-std::uint64_t unsignedNumber(Decoder& decoder, std::span<const std::uint8_t> octets)
+std::uint64_t unsignedNumber(Decoder& decoder, Octets octets)
 {
-    if (!octets.empty() && octets[0] >= 0x80 && !decoder.relaxed) raise(decoder.world, Row::negativeUnsigned);
+    checkNotNegative(decoder, octets);
     if (isMisencoded(decoder, octets)) return 0;
     if (octets.size() <= 8u + (octets[0] == 0)) return bigEndian(octets);
     report(decoder.world, Row::integerTooLong, octets.size());
     return UINT32_MAX;
+}
+
+// holdsPosition: an ENUMERATED whose value is the position of its enumerator.
+template <bool holdsPosition>
+[[gnu::noinline]] void readAnyNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const Octets octets = decoder.primitive(header);
+    const auto valueOf = [&]<class Number>(Number number) -> Number {
+        return holdsPosition ? positionOfEnumerator(decoder.world, *type.entry, number) : number;
+    };
+    if (type.isSigned) {
+        const std::int64_t value = valueOf(signedNumber(decoder, octets));
+        storeSigned(decoder.world, Target{decoder, type, place}.at(), type.lengthWidth, value);
+    } else {
+        const std::uint64_t value = valueOf(unsignedNumber(decoder, octets));
+        storeUnsigned(decoder.world, Target{decoder, type, place}.at(), type.lengthWidth, value);
+    }
+}
+
+// ---- Fast path: a number in its shortest form that lies in the window and fits its field ----
+
+template <class Field, bool isPointer>
+void readNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const std::uint64_t length = header.primitiveLength();
+    const std::uint8_t* const at = decoder.input.window().data();
+    if (length - 1 >= 8 || length > decoder.input.ahead()) [[unlikely]]
+        return readAnyNumber<false>(decoder, type, header, place);
+
+    const Octets octets{at, static_cast<std::size_t>(length)};
+    std::int64_t number = static_cast<std::int8_t>(*at);
+    if (length > 1) {
+        if (isNeedlesslyLong(octets) || !decoder.input.isInBlock(at, 8)) [[unlikely]]
+            return readAnyNumber<false>(decoder, type, header, place);
+        number = static_cast<std::int64_t>(fromBigEndian(load<std::uint64_t>(at))) >> (64 - 8 * length);
+    }
+    if (!std::in_range<Field>(number)) [[unlikely]]
+        return readAnyNumber<false>(decoder, type, header, place);
+
+    decoder.input.continueAt(at + length);
+    store<Field>(isPointer ? Target{decoder, place, type.size}.at() : place, static_cast<Field>(number));
+}
+
+template <class Signed>
+Reader* numberReader(const Type& type)
+{
+    using Unsigned = std::make_unsigned_t<Signed>;
+    if (type.isPointer) return type.isSigned ? readNumber<Signed, true> : readNumber<Unsigned, true>;
+    return type.isSigned ? readNumber<Signed, false> : readNumber<Unsigned, false>;
 }
 
 void checkHugeLength(Decoder& decoder, std::size_t length)
@@ -49,58 +102,31 @@ void checkHugeLength(Decoder& decoder, std::size_t length)
     if (length > longestHugeInteger) report(decoder.world, Row::hugeIntegerTooLong, length);
 }
 
-// The octets are kept as they came.
-void checkHugeInteger(Decoder& decoder, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
-{
-    const bool isNegative = !octets.empty() && octets[0] >= 0x80;
-    if (isNegative && !isSigned(type) && !decoder.relaxed) raise(decoder.world, Row::negativeUnsigned);
-    if (!isMisencoded(decoder, octets)) checkHugeLength(decoder, octets.size());
-}
-
-// ---- ENUMERATED ----
-
 } // namespace
 
-void readInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+Reader* integerReader(const VyrControlTable& table, const Type& type)
 {
-    const std::int64_t number = signedNumber(decoder, decoder.primitive(header));
-    const Target target{decoder, type, place};
-    storeSigned(decoder.world, target.at(), type.lenWidth, number);
+    if (type.family == Family::enumerated && holdsPosition(table, *type.entry)) return readAnyNumber<true>;
+    switch (type.lengthWidth) {
+        case 1: return numberReader<std::int8_t>(type);
+        case 2: return numberReader<std::int16_t>(type);
+        case 4: return numberReader<std::int32_t>(type);
+        case 8: return numberReader<std::int64_t>(type);
+        default: return readAnyNumber<false>;
+    }
 }
 
-void readUnsigned(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const std::uint64_t number = unsignedNumber(decoder, decoder.primitive(header));
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, number);
-}
-
-void readHugeInteger(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+// The octets are kept as they came.
+void readHugeInteger(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     if (decoder.makesObject(type)) {
-        checkHugeLength(decoder, static_cast<std::uint32_t>(header.length()));
+        checkHugeLength(decoder, header.length());
         return readObject(decoder, type, header, place);
     }
-    const std::span<const std::uint8_t> octets = decoder.primitive(header);
-    checkHugeInteger(decoder, type, octets);
-    const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, octets.size(), Row::sizeTooLong);
-    store<void*>(target.at() + type.dataOffset, decoder.copyOf(octets));
+    const Octets octets = decoder.primitive(header);
+    if (!octets.empty() && octets[0] >= 0x80 && !isSigned(*type.entry)) checkNotNegative(decoder, octets);
+    if (!isMisencoded(decoder, octets)) checkHugeLength(decoder, octets.size());
+    placeString(decoder, type, place, octets);
 }
 
-void readEnumerated(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
-{
-    const bool isSigned = type.kind == VYR_KIND_ENUMERATED;
-    if (!holdsPosition(decoder.table, type)) return (isSigned ? readInteger : readUnsigned)(decoder, type, header, place);
-
-    const std::span<const std::uint8_t> octets = decoder.primitive(header);
-    const std::uint32_t position = isSigned ? positionOfEnumerator(decoder.world, type, signedNumber(decoder, octets))
-                                            : positionOfEnumerator(decoder.world, type, unsignedNumber(decoder, octets));
-    const Target target{decoder, type, place};
-    if (isSigned)
-        storeSigned(decoder.world, target.at(), type.lenWidth, position);
-    else
-        storeUnsigned(decoder.world, target.at(), type.lenWidth, position);
-}
-
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

@@ -6,96 +6,95 @@
 #include "coder/decode/placed_list.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
-using Octets = std::span<const std::uint8_t>;
+// X.690 8.19.2: subidentifiers are in base 128, the top bit set in every octet but the last.
+bool isLast(std::uint8_t octet) { return octet < 0x80; }
 
-// Takes the arcs out of contents octets one by one.
-class ArcReader
+// The first subidentifier stands for two arcs, and one that is cut off counts too.
+std::uint64_t countArcs(Octets octets)
 {
-public:
-    ArcReader(Decoder& decoder, const VyrTypeEntry& type, Octets contents) : decoder_{decoder}, type_{type}, left_{contents}
-    {
-        if (contents.empty()) report(decoder.world, Row::misencodedValue);
-    }
+    std::uint64_t count = octets.empty() ? 0 : 1 + !isLast(octets.back());
+    for (const std::uint8_t octet : octets) count += isLast(octet);
+    return count;
+}
 
-    // As many as there will be: each ends with an octet below 0x80, and the first two have one in common.
-    std::size_t count() const
-    {
-        if (left_.empty()) return 0;
-        return 1 + static_cast<std::size_t>(std::ranges::count_if(left_, isLast)) + !isLast(left_.back());
-    }
-
-    // place: nullptr to pass over it.
-    void takeTo(std::uint8_t* place)
-    {
-        std::uint64_t arc = second_;
-        if (place_ != 1) arc = takeNumber();
-        if (place_ == 0) {
-            const std::uint64_t first = std::min<std::uint64_t>(arc / 40, 2);
-            second_ = arc - 40 * first;
-            arc = first;
-        }
-        ++place_;
-        if (place) storeUnsigned(decoder_.world, place, type_.lenWidth, arc, Row::arcTooLong);
-    }
-
-private:
-    static bool isLast(std::uint8_t octet) { return octet < 0x80; }
-
-    // X.690 8.19.2: base 128, the top bit set in every octet but the last.
-    std::uint64_t takeNumber()
-    {
-        const std::uint8_t first = left_[0];
-        if (!isLast(first)) return takeLongNumber();
-        left_ = left_.subspan(1);
-        return first;
-    }
-    [[gnu::noinline]] std::uint64_t takeLongNumber()
-    {
-        VyrGlobal& world = decoder_.world;
-        if (left_[0] == 0x80) {
-            if (!decoder_.relaxed) report(world, Row::arcNeedlesslyLong);
-            while (left_.size() > 1 && left_[0] == 0x80) left_ = left_.subspan(1);
-        }
-        const auto end = std::ranges::find_if(left_, isLast);
-        const bool isWhole = end != left_.end();
-        const Octets octets = left_.first(static_cast<std::size_t>(end - left_.begin()) + isWhole);
-        left_ = left_.subspan(octets.size());
-
-        std::uint64_t number = 0;
-        for (const std::uint8_t octet : octets) number = number << 7 | (octet & 0x7F);
-        const std::uint64_t bits = std::bit_width((octets[0] & 0x7Fu) | 1) + 7 * std::uint64_t{octets.size() - 1};
-        if (bits > 32) {
-            report(world, Row::arcTooLong, bits);
-            number = INT32_MAX;
-        }
-        if (!isWhole) report(world, Row::misencodedValue);
-        return number;
-    }
-
-    Decoder& decoder_;
-    const VyrTypeEntry& type_;
-    Octets left_;
-    int place_ = 0;
-    std::uint64_t second_ = 0;
+struct Subidentifier
+{
+    std::uint64_t number;
+    const std::uint8_t* end;
 };
 
-} // namespace
-
-void readArcs(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+[[gnu::cold]] Subidentifier anySubidentifier(Decoder& decoder, const std::uint8_t* at, const std::uint8_t* end)
 {
-    ArcReader arcs{decoder, type, decoder.primitive(header)};
-    const TypePlan& plan = decoder.plan.of(type);
-    const std::uint64_t count = arcs.count();
-    const std::uint64_t bound = type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 ? type.bound : UINT64_MAX;
-    const std::uint64_t kept = std::min({count, bound, roomFor(plan, place)});
+    if (*at == 0x80 && !decoder.isRelaxed()) report(decoder.world, Row::arcNeedlesslyLong);
+    while (end - at > 1 && *at == 0x80) ++at;
+    const std::uint8_t* const last = std::find_if(at, end, isLast);
+    const Octets octets{at, last + (last != end)};
 
-    PlacedList list{decoder, plan, place, kept};
-    for (std::uint64_t i = 0; i < count; ++i) arcs.takeTo(i < kept ? list.next() : nullptr);
-    if (count > kept) raise(decoder.world, Row::sizeOfString, count);
+    std::uint64_t number = 0;
+    for (const std::uint8_t octet : octets) number = number << 7 | (octet & 0x7F);
+    const std::uint64_t bits = std::bit_width((octets[0] & 0x7Fu) | 1) + 7 * std::uint64_t{octets.size() - 1};
+    if (bits > 32) {
+        report(decoder.world, Row::arcTooLong, bits);
+        number = INT32_MAX;
+    }
+    if (last == end) report(decoder.world, Row::misencodedValue);
+    return {number, at + octets.size()};
+}
+
+// Fast path: complete, without leading zeros, and of 28 bits at most.
+[[gnu::always_inline]] inline Subidentifier subidentifier(Decoder& decoder, const std::uint8_t* at, const std::uint8_t* end)
+{
+    if (isLast(*at)) return {*at, at + 1};
+    std::uint64_t number = *at & 0x7F;
+    for (const std::uint8_t* next = at + 1; next != end && number - 1 < (1 << 21) - 1; ++next) {
+        number = number << 7 | (*next & 0x7F);
+        if (isLast(*next)) return {number, next + 1};
+    }
+    return anySubidentifier(decoder, at, end);
+}
+
+// width: of an arc in the value; 0: as the type says.
+template <int width>
+void readArcs(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const VyrTypeEntry& entry = *type.entry;
+    const Octets octets = decoder.primitive(header);
+    if (octets.empty()) report(decoder.world, Row::misencodedValue);
+
+    std::uint64_t limit = roomFor(type, place);
+    if (entry.flags & VYR_TYPE_SIZE_BOUNDED && entry.bound >= 0) limit = std::min<std::uint64_t>(limit, entry.bound);
+    PlacedList list{decoder, type, place,
+                    needsCount(type, place) ? std::min(limit, countArcs(octets)) : PlacedList::unknownCount};
+    const auto add = [&](std::uint64_t arc) {
+        if (list.count() == limit) return false;
+        storeUnsigned(decoder.world, list.next(), width != 0 ? width : entry.lenWidth, arc, Row::arcTooLong);
+        return true;
+    };
+
+    bool fits = true;
+    if (!octets.empty()) {
+        const std::uint8_t* const end = octets.data() + octets.size();
+        Subidentifier next = subidentifier(decoder, octets.data(), end);
+        const std::uint64_t first = next.number < 40 ? 0 : next.number < 80 ? 1 : 2; // X.690 8.19.4
+        add(first);
+        fits = add(next.number - 40 * first);
+        while (next.end != end) {
+            next = subidentifier(decoder, next.end, end);
+            fits = add(next.number);
+        }
+    }
+    if (!fits) raise(decoder.world, Row::sizeOfString, countArcs(octets));
     list.finish();
 }
 
-} // namespace vyr::ber
+} // namespace
+
+Reader* arcsReader(const Type& type)
+{
+    return type.entry->lenWidth == 4 ? readArcs<4> : type.entry->lenWidth == 2 ? readArcs<2> : readArcs<0>;
+}
+
+} // namespace vyr::ber::decoding

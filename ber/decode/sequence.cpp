@@ -1,187 +1,184 @@
-// SEQUENCE (X.690 8.9 and 8.10).
+// SEQUENCE (X.690 8.9).
+//
+// An element is matched against the next component, then against those behind it for as long as they are optional. When none
+// has its tag, the control table's lookup lists tell whether it is an unknown addition or an error.
+#include <algorithm>
+
 #include "ber/decode/structure.hpp"
-#include "ber/decode/tags.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "vyr/world_block.h"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
+
+bool beginsWith(const Component& component, std::uint16_t tag)
+{
+    if (component.tag == tag) return true;
+    if (!component.isUntagged) return false;
+    return component.ber->hasAnyTag ? tag != 0 : component.ber->numberOf(tag) != 0;
+}
 
 class SequenceReader : StructureReader
 {
 public:
     using StructureReader::StructureReader;
 
-    // number: of the component that may come next. hasGaps: some before it may have been left out.
-    void read(unsigned number = 1, bool hasGaps = false)
+    [[gnu::always_inline]] void read()
     {
-        if (hasGaps) fillEarlierDefaults(number);
-        next_ = unseen_ = number;
-        Header header;
-        while (next(header)) {
-            const unsigned number = find(header);
-            if (number == 0) continue;
-            while (unseen_ < number) fillDefault(unseen_++);
-            next_ = unseen_ = number + 1;
-            component(number, header);
+        const Component* next = type_.berComponents;
+        while (const Header header = level_.next()) {
+            if (next->tag != header.tag()) {
+                const Match match = find(next, header);
+                fillDefaults(next, match.next);
+                next = match.next;
+                if (!match.isFound) continue;
+            }
+            readComponent(*next++, header);
         }
-        if (unseen_ <= type_.count) complete();
-        finishUnknown();
+        fillDefaults(next, type_.berComponents + type_.componentCount);
+        if (!next->mayEndBefore) reportMissing(numberOf(next));
+        finishKept();
+        level_.leave();
     }
 
 private:
-    bool hasLists() const { return hasTagLists(type_); }
-    const std::uint16_t* componentTags() const { return world_.block->extParms->componentTags + type_.subKind; }
+    struct Match
+    {
+        const Component* next; // those before it can't come any more
+        bool isFound;          // the element is that of next; otherwise it has been skipped, kept or refused
+    };
 
-    // The component that an element belongs to. 0: to none, and it was dealt with.
-    unsigned find(Header header);
-    unsigned findUnusual(Header header);
+    [[gnu::always_inline]] Match find(const Component* next, Header header)
+    {
+        for (const Component* candidate = next;; ++candidate) {
+            if (beginsWith(*candidate, header.tag())) return {candidate, true};
+            if (!candidate->mayBeLeftOut) return lookUp(numberOf(next), header);
+        }
+    }
+
+    void fillDefaults(const Component* first, const Component* end) const
+    {
+        if (!type_.hasDefaults) return;
+        for (; first < end; ++first) fillDefault(*first);
+    }
+
+    // A position is the number of the component that may come next.
+    unsigned numberOf(const Component* next) const { return static_cast<unsigned>(next - type_.berComponents) + 1; }
+    unsigned count() const { return type_.componentCount; }
+    unsigned holder() const { return type_.holder ? type_.holder->number : 0; }
+
+    // The table has a lookup list for each position, or else the application gives a tag for each component.
+    bool hasLists() const { return (type_.dataOffset & 0xF800) == 0; }
+    const std::uint16_t* lists() const { return decoder_.table.tags + type_.entry->subKind; }
+    const std::uint16_t* componentTags() const { return decoder_.world.block->extParms->componentTags + type_.entry->subKind; }
+
+    [[gnu::noinline]] Match lookUp(unsigned position, Header header);
     unsigned search(unsigned position, std::uint16_t tag) const;
-    unsigned searchComponentTags(unsigned position, std::uint16_t tag) const;
-    bool passesForComponent(std::uint16_t tag, unsigned holder) const;
-    void passUnknown(Header header, unsigned holder);
-    void refuseAt(unsigned position, Header header);
+    unsigned passUnknown(unsigned position, Header header);
+    unsigned insertionPoint() const;
+    bool passesForComponent(std::uint16_t tag) const;
 
-    // A component, if there is only one, and its tag, if it has only one.
     struct Expected
     {
-        unsigned number = 0;
-        std::uint16_t tag = 0;
+        unsigned number = 0;   // of the component, if only one can come
+        std::uint16_t tag = 0; // if it has only one
     };
     Expected expectedAt(unsigned position) const;
-
-    unsigned holder() const;
-    unsigned insertionPoint(unsigned holder) const;
-
-    void fillEarlierDefaults(unsigned end);
-    void complete();
-
-    // Where the list of each component begins, of what may come when it is the next.
-    const std::uint16_t* lists() const { return decoder_.table.tags + type_.subKind; }
-
-    unsigned next_ = 1;
-    unsigned unseen_ = 1; // behind the last component that came
+    [[gnu::cold]] void refuseAt(unsigned position, Header header);
+    [[gnu::cold]] void reportMissing(unsigned position);
 };
 
-// ---- Whose element is it ----
+// ---- Elements that the plan doesn't match ----
 
-unsigned SequenceReader::find(Header header)
+SequenceReader::Match SequenceReader::lookUp(unsigned position, Header header)
 {
-    // The first tag that may come next is mostly the one that comes.
-    if (next_ <= type_.count && hasLists() && lists()[next_ - 1] != 0) {
-        const std::uint16_t* const list = decoder_.table.tags + lists()[next_ - 1];
-        if (list[0] != 0 && list[1] == header.tag() && list[2] != 0) return list[2];
-    }
-    return findUnusual(header);
-}
-
-unsigned SequenceReader::findUnusual(Header header)
-{
-    if (header.tag() == 0 && !header.constructed()) { // reported already
+    if (header.isStrayEnd()) {
         skip(header);
-        return 0;
+        return {&component(position), false};
     }
-    const unsigned holder = this->holder();
-    if (next_ == holder) ++next_;
-    if (next_ <= type_.count) {
-        const VyrFieldEntry& expected = field(next_);
-        if (!isRemoved(expected) && hasAnyTag(decoder_.table, typeOf(expected))) return next_;
-        if (const unsigned number = search(next_, header.tag())) return number;
+    if (position == holder()) ++position;
+    if (position <= count()) {
+        const Component& expected = component(position);
+        if (!expected.isRemoved && expected.ber->hasAnyTag) return {&expected, true};
+        if (const unsigned number = search(position, header.tag())) return {&component(number), true};
     }
-    if (isExtensible()) {
-        passUnknown(header, holder);
-    } else {
-        refuseAt(next_, header);
-    }
-    return 0;
+    if (type_.isExtensible)
+        position = passUnknown(position, header);
+    else
+        refuseAt(position, header);
+    return {&component(position), false};
 }
 
+// Without lists: a mandatory addition that has not come ends the additions, for the sender's version is older.
 unsigned SequenceReader::search(unsigned position, std::uint16_t tag) const
 {
-    return hasLists() ? findTag(decoder_.table.tags, lists()[position - 1], tag) : searchComponentTags(position, tag);
-}
-
-// An addition that must be there ends the additions that an older version knows.
-unsigned SequenceReader::searchComponentTags(unsigned position, std::uint16_t tag) const
-{
-    const std::uint16_t* const tags = componentTags();
+    if (hasLists()) return findTag(decoder_.table.tags, lists()[position - 1], tag);
     bool additionsEnd = false;
-    for (unsigned number = position; number <= type_.count; ++number) {
-        const VyrFieldEntry& candidate = field(number);
-        if (isAddition(candidate) && additionsEnd) continue;
-        if (tags[number - 1] == tag) return number;
-        if (mayBeLeftOut(candidate)) continue;
-        if (!isAddition(candidate)) return 0;
+    for (unsigned number = position; number <= count(); ++number) {
+        const Component& candidate = component(number);
+        if (candidate.isAddition && additionsEnd) continue;
+        if (componentTags()[number - 1] == tag) return number;
+        if (candidate.mayBeLeftOut) continue;
+        if (!candidate.isAddition) return 0;
         additionsEnd = true;
     }
     return 0;
 }
 
-// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. One that is kept would be taken for
-// that component when the value is encoded without it, as DER does with a DEFAULT value.
-bool SequenceReader::passesForComponent(std::uint16_t tag, unsigned holder) const
+// Keeps, skips or refuses what may be an addition of a newer version. Returns the position behind it.
+unsigned SequenceReader::passUnknown(unsigned position, Header header)
 {
-    unsigned first = holder;
-    while (first > 1 && mayBeLeftOut(field(first - 1))) --first;
-    if (first == holder) ++first;
-    const unsigned number = first <= type_.count ? search(first, tag) : 0;
-    return number != 0 && number != holder;
-}
-
-void SequenceReader::passUnknown(Header header, unsigned holder)
-{
-    const unsigned insertionPoint = this->insertionPoint(holder);
+    const unsigned insertionPoint = this->insertionPoint();
     const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
-    bool keeps = holder != 0;
-    if (next_ > type_.count) {
+    bool keeps = type_.holder != nullptr;
+    if (position > count()) {
         constexpr std::uint32_t keepsBehindAll = 0x4000;
-        const bool isExpected = next_ <= insertionPoint || (keeps && !isStrict && world_.compatFlags & keepsBehindAll);
-        if (!isExpected) return refuseAt(next_, header);
-    } else if (next_ > insertionPoint) {
-        if (isStrict) return refuse(header);
-        keeps = false;
-    } else {
-        for (unsigned number = next_; number < insertionPoint; ++number) {
-            if (mayBeLeftOut(field(number)) || number == holder) continue;
-            next_ = number;
-            return refuseAt(number, header);
+        if (position > insertionPoint && (!keeps || isStrict || !(decoder_.world.compatFlags & keepsBehindAll))) {
+            refuse(header);
+            return position;
         }
-        next_ = insertionPoint;
+    } else if (position > insertionPoint) {
+        isStrict ? refuse(header) : skip(header);
+        return position;
     }
-    if (!keeps) return skip(header);
-    if (passesForComponent(header.tag(), holder)) return refuse(header);
-    addUnknown(holder, header);
-}
-
-unsigned SequenceReader::holder() const
-{
-    const VyrFieldEntry* const field = type_.kind == VYR_KIND_SEQUENCE ? unknownHolder(decoder_.table, type_) : nullptr;
-    return field ? static_cast<unsigned>(field - fields_) + 1 : 0;
+    for (; position < insertionPoint && position <= count(); ++position) {
+        if (component(position).mayBeLeftOut || position == holder()) continue;
+        refuseAt(position, header);
+        return position;
+    }
+    if (!keeps)
+        skip(header);
+    else
+        passesForComponent(header.tag()) ? refuse(header) : keep(header);
+    return position;
 }
 
 // The component before which newer versions add theirs.
-unsigned SequenceReader::insertionPoint(unsigned holder) const
+unsigned SequenceReader::insertionPoint() const
 {
-    if (holder != 0) return holder + 1;
-    if (!hasLists()) return componentTags()[type_.count];
-    return lists()[0] != type_.subKind + type_.count ? lists()[type_.count] : type_.count + 1;
+    if (type_.holder) return holder() + 1;
+    if (!hasLists()) return componentTags()[count()];
+    return lists()[0] != type_.entry->subKind + count() ? lists()[count()] : count() + 1;
 }
 
-// Tells what was expected when only one component can come.
-void SequenceReader::refuseAt(unsigned position, Header header)
+// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. One that is kept would be taken for
+// that component when the value is encoded without it, as DER does with a DEFAULT value.
+bool SequenceReader::passesForComponent(std::uint16_t tag) const
 {
-    const Expected expected = expectedAt(position);
-    if (expected.number == 0) return refuse(header);
-    const VyrFieldEntry& field = this->field(expected.number);
-    part_.enter(&field, expected.number, typeOf(field));
-    vyr::report(world_, expected.tag ? Row::tagMismatch : Row::tagNotRecognized, Detail::tag(header.tag(), expected.tag));
-    skip(header);
+    unsigned first = holder();
+    while (first > 1 && component(first - 1).mayBeLeftOut) --first;
+    if (first == holder()) ++first;
+    const unsigned number = first <= count() ? search(first, tag) : 0;
+    return number != 0 && number != holder();
 }
+
+// ---- Messages ----
 
 SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
 {
-    if (position > type_.count) return {};
+    if (position > count()) return {};
     if (!hasLists()) {
-        const std::uint16_t tag = mayBeLeftOut(field(position)) ? 0 : componentTags()[position - 1];
+        const std::uint16_t tag = component(position).mayBeLeftOut ? 0 : componentTags()[position - 1];
         return tag ? Expected{position, tag} : Expected{};
     }
     const std::uint16_t* const list = decoder_.table.tags + lists()[position - 1];
@@ -191,41 +188,44 @@ SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
     return {list[2], list[0] == 1 ? list[1] : std::uint16_t{0}};
 }
 
-// ---- What did not come ----
-
-// Components that were read before this reader took over tell by the value whether they came.
-void SequenceReader::fillEarlierDefaults(unsigned end)
+void SequenceReader::refuseAt(unsigned position, Header header)
 {
-    for (unsigned number = 1; number < end; ++number)
-        if (!isPresent(valueAt(world_, type_, value_), field(number))) fillDefault(number);
+    const Expected expected = expectedAt(position);
+    if (expected.number == 0) return refuse(header);
+    level_.part().enter(component(expected.number));
+    vyr::report(decoder_.world, expected.tag ? Row::tagMismatch : Row::tagNotRecognized,
+                Detail::tag(header.tag(), expected.tag));
+    skip(header);
 }
 
-void SequenceReader::complete()
+// An extension addition group that has begun must be complete.
+void SequenceReader::reportMissing(unsigned position)
 {
-    const OutsideParts outside{part_};
-    while (unseen_ <= type_.count) fillDefault(unseen_++);
-    unsigned number = next_;
-    const bool inGroup = isExtensible() && number > 1 && number <= type_.count && field(number).flags & VYR_FIELD_GROUP;
-    if (inGroup && belongTogether(number - 1, number)) {
-        const unsigned last = number - 1;
-        for (; number <= type_.count && belongTogether(last, number); ++number)
-            if (!mayBeLeftOut(field(number))) report(Row::groupFieldMissing, number);
+    unsigned number = position;
+    if (type_.isExtensible && position > 1 && component(position).field->flags & VYR_FIELD_GROUP) {
+        for (; number <= count() && belongTogether(component(position - 1), component(number)); ++number)
+            if (!component(number).mayBeLeftOut) report(Row::groupFieldMissing, component(number));
     }
-    for (; number <= type_.count; ++number)
-        if (!mayBeLeftOut(field(number)) && !isAddition(field(number))) report(Row::fieldOmitted, number);
+    for (; number <= count(); ++number)
+        if (!component(number).mayBeLeftOut && !component(number).isAddition) report(Row::fieldOmitted, component(number));
+}
+
+void readSequence(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
+{
+    SequenceReader{decoder, type, header, value}.read();
+}
+
+void readSequenceWithHolder(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
+{
+    std::optional<KeptAdditions> kept;
+    SequenceReader{decoder, type, header, value, &kept}.read();
 }
 
 } // namespace
 
-void readSequence(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+Reader* sequenceReader(const Type& type)
 {
-    readStructure<SequenceReader>(decoder, type, header, place);
+    return type.holder ? scoped<readSequenceWithHolder>(type) : scoped<readSequence>(type);
 }
 
-void readRest(Decoder& decoder, const VyrTypeEntry& type, std::uint32_t length, std::uint8_t* value, unsigned number,
-              bool hasGaps)
-{
-    SequenceReader{decoder, type, {0, true, static_cast<std::int32_t>(length)}, value}.read(number, hasGaps);
-}
-
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

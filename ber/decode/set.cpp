@@ -1,120 +1,131 @@
 // SET (X.690 8.11): components in any order, also under DER and CER.
-#include <algorithm>
 #include <array>
 
 #include "ber/decode/structure.hpp"
-#include "ber/decode/tags.hpp"
+#include "core/table/tag_lookup.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
-// Which components have come.
-class Seen
-{
-public:
-    Seen(VyrGlobal& world, unsigned count) : more_{world}
-    {
-        if (count > 8 * few_.size()) bits_ = more_.extend(count / 8 + 1);
-    }
-
-    bool has(unsigned number) const { return (bits_[number / 8] >> number % 8 & 1) != 0; }
-    void add(unsigned number) { bits_[number / 8] |= static_cast<std::uint8_t>(1 << number % 8); }
-
-private:
-    std::array<std::uint8_t, 16> few_{};
-    Scratch more_;
-    std::uint8_t* bits_ = few_.data();
-};
+// A bit for each component that has come, by its number.
+using FewSeen = std::array<std::uint8_t, 16>;
 
 class SetReader : StructureReader
 {
 public:
-    SetReader(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* value)
-        : StructureReader{decoder, type, header, value}, seen_{decoder.world, type.count + 1}
-    {
-    }
+    using StructureReader::StructureReader;
 
-    void read()
+    // seen: zeroed.
+    [[gnu::always_inline]] void read(std::uint8_t* seen)
     {
-        Header header;
-        while (next(header)) {
-            const unsigned number = find(header);
-            if (number == 0) continue;
-            if (seen_.has(number)) {
-                report(Row::fieldRepeated, number);
+        seen_ = seen;
+        std::uint32_t missing = type_.mandatoryCount;
+        while (const Header header = level_.next()) {
+            unsigned number = type_.numberOf(header.tag());
+            if (number == 0 && (number = lookUp(header)) == 0) continue;
+            const Component& found = component(number);
+            if (hasSeen(number)) [[unlikely]] {
+                report(Row::fieldRepeated, found);
                 skip(header);
                 continue;
             }
-            seen_.add(number);
-            component(number, header);
+            markSeen(number);
+            missing -= !found.mayBeLeftOut;
+            readComponent(found, header);
         }
-        const OutsideParts outside{part_};
-        for (unsigned number = 1; number <= type_.count; ++number)
-            if (!seen_.has(number)) fillDefault(number);
-        finishUnknown();
-        for (unsigned number = 1; number <= type_.count; ++number)
-            if (isMissing(number) && !isAddition(field(number))) report(Row::fieldOmitted, number);
-        checkAdditions();
+        for (unsigned number = 1; type_.hasDefaults && number <= type_.componentCount; ++number)
+            if (!hasSeen(number)) fillDefault(component(number));
+        if (missing != 0 || kept_) finishSlowPath();
+        level_.leave();
     }
 
 private:
-    // 0: the element belongs to no component, and was dealt with.
-    unsigned find(Header header)
-    {
-        if (const unsigned number = findTag(decoder_.table.tags, type_.subKind, header.tag())) return number;
-        const VyrFieldEntry* const unknown = unknownHolder(decoder_.table, type_);
-        if (type_.count == 1 && !unknown && !isRemoved(field(1)) && hasAnyTag(decoder_.table, typeOf(field(1)))) return 1;
-        if (header.tag() == 0 && !header.constructed()) { // reported already
-            skip(header);
-        } else if (!isExtensible()) {
-            refuse(header);
-        } else if (unknown) {
-            const auto holder = static_cast<unsigned>(unknown - fields_) + 1;
-            seen_.add(holder);
-            addUnknown(holder, header);
-        } else {
-            skip(header);
-            hasUnknown_ = true;
-        }
-        return 0;
-    }
+    bool hasSeen(unsigned number) const { return (seen_[number / 8] >> number % 8 & 1) != 0; }
+    void markSeen(unsigned number) { seen_[number / 8] |= static_cast<std::uint8_t>(1 << number % 8); }
+    bool isMissing(unsigned number) const { return !hasSeen(number) && !component(number).mayBeLeftOut; }
 
-    bool isMissing(unsigned number) const { return !seen_.has(number) && !mayBeLeftOut(field(number)); }
+    [[gnu::noinline]] unsigned lookUp(Header header);
+    [[gnu::noinline]] void finishSlowPath();
     void checkAdditions();
 
-    Seen seen_;
-    bool hasUnknown_ = false;
+    std::uint8_t* seen_;
+    bool hasSkippedAddition_ = false;
 };
+
+// 0: the element belongs to no component, and has been skipped, kept or refused.
+unsigned SetReader::lookUp(Header header)
+{
+    if (const unsigned number = findTag(decoder_.table.tags, type_.entry->subKind, header.tag())) return number;
+    if (type_.componentCount == 1 && !type_.holder && !component(1).isRemoved && component(1).ber->hasAnyTag) return 1;
+    if (header.isStrayEnd()) {
+        skip(header);
+    } else if (!type_.isExtensible) {
+        refuse(header);
+    } else if (type_.holder) {
+        markSeen(type_.holder->number);
+        keep(header);
+    } else {
+        skip(header);
+        hasSkippedAddition_ = true;
+    }
+    return 0;
+}
+
+void SetReader::finishSlowPath()
+{
+    const OutsideParts outside{level_.part()};
+    finishKept();
+    for (unsigned number = 1; number <= type_.componentCount; ++number)
+        if (isMissing(number) && !component(number).isAddition) report(Row::fieldOmitted, component(number));
+    checkAdditions();
+}
 
 // Whoever sends an addition knows those before it, and one member of a group comes with all others.
 void SetReader::checkAdditions()
 {
     unsigned firstMissing = 0; // and not reported
-    for (unsigned first = 1, last; first <= type_.count; first = last + 1) {
+    for (unsigned first = 1, last; first <= type_.componentCount; first = last + 1) {
         last = first;
-        if (!isAddition(field(first))) continue;
-        const bool isGroup = (field(first).flags & VYR_FIELD_GROUP) != 0;
-        while (isGroup && last < type_.count && belongTogether(last, last + 1)) ++last;
+        if (!component(first).isAddition) continue;
+        const bool isGroup = (component(first).field->flags & VYR_FIELD_GROUP) != 0;
+        while (isGroup && last < type_.componentCount && belongTogether(component(last), component(last + 1))) ++last;
 
         const bool isFirstHere = firstMissing == 0;
-        bool isPresent = hasUnknown_;
+        bool isPresent = hasSkippedAddition_;
         for (unsigned number = first; number <= last; ++number) {
-            isPresent |= seen_.has(number);
+            isPresent |= hasSeen(number);
             if (firstMissing == 0 && isMissing(number)) firstMissing = number;
         }
         if (!isPresent || firstMissing == 0) continue;
         const Row row = isGroup && isFirstHere ? Row::groupFieldMissing : Row::mandatoryExtensionMissing;
         for (unsigned number = firstMissing; number <= last; ++number)
-            if (isMissing(number) && isAddition(field(number))) report(row, number);
+            if (isMissing(number) && component(number).isAddition) report(row, component(number));
         firstMissing = 0;
     }
 }
 
-} // namespace
+bool isLarge(const Type& type) { return type.componentCount >= 8 * sizeof(FewSeen); }
 
-void readSet(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void readSet(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
 {
-    readStructure<SetReader>(decoder, type, header, place);
+    FewSeen seen{};
+    SetReader{decoder, type, header, value}.read(seen.data());
 }
 
-} // namespace vyr::ber
+// For a SET that needs working memory: it has many components, or a holder of unknown additions.
+void readSetWithMemory(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
+{
+    FewSeen few{};
+    Scratch many{decoder.world};
+    std::optional<KeptAdditions> kept;
+    SetReader{decoder, type, header, value, &kept}.read(isLarge(type) ? many.extend(type.componentCount / 8 + 1) : few.data());
+}
+
+} // namespace
+
+Reader* setReader(const Type& type)
+{
+    return type.holder || isLarge(type) ? scoped<readSetWithMemory>(type) : scoped<readSet>(type);
+}
+
+} // namespace vyr::ber::decoding

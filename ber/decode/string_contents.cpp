@@ -9,7 +9,7 @@
 #include "core/primitives/integers.hpp"
 #include "core/primitives/utf8.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
 // Puts the segments of a string together.
@@ -25,7 +25,7 @@ public:
             if (unusedBits_ != 0) report(decoder_.world, Row::firstOctetNotZero);
             if (segment.constructed()) return add(segment);
             const StringContents contents = isBits_ ? readBits(decoder_, segment) : readOctets(decoder_, segment);
-            decoder_.joined.append(contents.octets);
+            decoder_.input.append(decoder_.joined, contents.octets);
             unusedBits_ = contents.unusedBits;
         });
     }
@@ -41,10 +41,7 @@ private:
     std::uint8_t unusedBits_ = 0;
 };
 
-bool isUtf8(const VyrTypeEntry& type)
-{
-    return kindInfo(type).family == Family::characterString && type.subKind == utf8StringTag;
-}
+bool isUtf8(const Type& type) { return type.family == Family::characterString && type.entry->subKind == utf8StringTag; }
 
 // Octets up to the last one that is not 0, and bits up to the last 1.
 struct Used
@@ -63,7 +60,7 @@ Used findUsed(const StringContents& contents)
     return {};
 }
 
-// Decoding went on, so the text must not end early: the octet that it has least often stands for each NUL.
+// For a decode that goes on after the message: the text must not end early, so its rarest octet replaces each NUL.
 void replaceNuls(std::span<std::uint8_t> text)
 {
     constexpr std::uint8_t enough = 8;
@@ -78,14 +75,14 @@ void replaceNuls(std::span<std::uint8_t> text)
 
 } // namespace
 
-StringContents unusualBits(Decoder& decoder, std::span<const std::uint8_t> octets)
+StringContents unusualBits(Decoder& decoder, Octets octets)
 {
     if (octets.empty()) {
         if (decoder.has(STRICT_ENCODING_DECODING_RULES)) report(decoder.world, Row::misencodedValue);
         return {};
     }
     if (octets[0] != 0) report(decoder.world, Row::firstOctetNotUpTo7);
-    const std::span<const std::uint8_t> bits = octets.subspan(1);
+    const Octets bits = octets.subspan(1);
     return {bits, 8 * std::uint64_t{bits.size()}};
 }
 
@@ -97,19 +94,20 @@ StringContents joinSegments(Decoder& decoder, Header header, bool isBits)
     return joined.contents();
 }
 
-std::uint64_t limitInBlock(const Decoder& decoder, const VyrTypeEntry& type)
+std::uint64_t limitInBlock(const Decoder& decoder, const Type& type)
 {
     constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
-    const Form form = formOf(type);
-    const bool isOpen = type.flags & VYR_TYPE_EXTENSIBLE && form != Form::varying;
-    const bool isLimited =
-        (type.flags & isStrict) == isStrict && type.bound >= 0 && !decoder.has(NOCONSTRAIN) && !isOpen && !isClockText(type);
-    return isLimited ? static_cast<std::uint64_t>(type.bound) - (form == Form::text && type.bound != 0) : UINT64_MAX;
+    const Form form = type.form;
+    const bool isOpen = type.isExtensible && form != Form::varying;
+    const bool isLimited = (type.entry->flags & isStrict) == isStrict && type.entry->bound >= 0 && !decoder.has(NOCONSTRAIN) &&
+                           !isOpen && !isClockText(*type.entry);
+    return isLimited ? static_cast<std::uint64_t>(type.entry->bound) - (form == Form::text && type.entry->bound != 0)
+                     : UINT64_MAX;
 }
 
-void shorten(const VyrTypeEntry& type, StringContents& contents, std::uint64_t length)
+void shorten(const Type& type, StringContents& contents, std::uint64_t length)
 {
-    const Unit unit = kindInfo(type).unit;
+    const Unit unit = type.unit;
     if (isUtf8(type))
         while (length != 0 && (contents.octets[length] & 0xC0) == 0x80) --length;
     contents.octets = contents.octets.first(static_cast<std::size_t>(octetsOf(unit, length)));
@@ -117,19 +115,19 @@ void shorten(const VyrTypeEntry& type, StringContents& contents, std::uint64_t l
     contents.unusedBits = unit == Unit::bit ? -length & 7 : 0;
 }
 
-void cut(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, std::uint64_t limit)
+StringContents limited(Decoder& decoder, const Type& type, StringContents contents, std::uint64_t limit)
 {
-    const bool isNamed = isBitString(type) && type.index != 0;
-    const Used used = isNamed ? findUsed(contents) : Used{};
-    const bool isLeftOut = (isNamed && used.bits <= limit) || type.flags & VYR_TYPE_EXTENSIBLE;
+    if (contents.length <= limit) return contents;
+    const Used used = type.hasNamedBits ? findUsed(contents) : Used{};
+    const bool isLeftOut = (type.hasNamedBits && used.bits <= limit) || type.isExtensible;
     if (isLeftOut) {
         const std::size_t octets = contents.octets.size();
         shorten(type, contents, limit);
         decoder.leftOut += octets - contents.octets.size();
-        return;
+        return contents;
     }
 
-    std::uint64_t length = isNamed ? std::min(8 * used.octets, contents.length) : contents.length;
+    std::uint64_t length = type.hasNamedBits ? std::min(8 * used.octets, contents.length) : contents.length;
     if (isUtf8(type)) {
         const auto characters = countUtf8(contents.octets);
         if (!characters) raise(decoder.world, Row::badUtf8);
@@ -138,18 +136,17 @@ void cut(Decoder& decoder, const VyrTypeEntry& type, StringContents& contents, s
     raise(decoder.world, Row::sizeOfString, length);
 }
 
-void checkNuls(Decoder& decoder, const VyrTypeEntry& type, std::span<std::uint8_t> text)
+void reportNul(Decoder& decoder, const Type& type, std::span<std::uint8_t> text)
 {
-    if (text.empty() || !std::memchr(text.data(), 0, text.size())) return;
     report(decoder.world, Row::embeddedNul);
-    if (type.subKind != utf8StringTag) replaceNuls(text);
+    if (type.entry->subKind != utf8StringTag) replaceNuls(text);
 }
 
-StringObject moveToObject(Decoder& decoder, const VyrTypeEntry& type, Header header)
+StringObject moveToObject(Decoder& decoder, const Type& type, Header header)
 {
     if (header.constructed()) raise(decoder.world, Row::objectHandleFragmented);
-    const bool isBits = isBitString(type);
-    auto octets = static_cast<std::uint32_t>(header.length());
+    const bool isBits = type.unit == Unit::bit;
+    auto octets = header.length();
     std::uint8_t unusedBits = 0;
     if (isBits && octets != 0) {
         unusedBits = decoder.input.octet();
@@ -161,16 +158,15 @@ StringObject moveToObject(Decoder& decoder, const VyrTypeEntry& type, Header hea
     }
     const std::uint64_t length = isBits ? 8 * std::uint64_t{octets} - unusedBits : octets;
     if (length > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, length);
-    const Header data{header.tag(), false, static_cast<std::int32_t>(octets)};
-    return {octets != 0 ? keepInObject(decoder, data, {}).handle : nullptr, length};
+    return {octets != 0 ? keepInObject(decoder, header.withLength(octets), {}).handle : nullptr, length};
 }
 
-void readObject(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void readObject(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const auto [object, length] = moveToObject(decoder, type, header);
     const Target target{decoder, type, place};
-    storeUnsigned(decoder.world, target.at(), type.lenWidth, length, Row::sizeTooLong);
+    storeUnsigned(decoder.world, target.at(), type.lengthWidth, length, Row::sizeTooLong);
     store<void*>(target.at() + type.dataOffset, object);
 }
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

@@ -2,47 +2,54 @@
 
 #include "ber/decode/capture.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 
-void StructureReader::specialComponent(const VyrFieldEntry& field, unsigned number, Header header)
+void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part)
 {
-    if (isRemoved(field)) [[unlikely]] {
-        report(Row::removedFieldValue, number);
-        return skip(header);
+    if (component.isRemoved) {
+        const OutsideParts outside{part};
+        part.name(component.field, component.number);
+        report(decoder.world, Row::removedFieldValue, component.number);
+        return decoder.skip(header);
     }
-    if (field.flags & VYR_FIELD_MAY_BE_ABSENT) markPresent(field);
-    const VyrTypeEntry& type = typeOf(field);
-    std::uint8_t* const place = value_ + field.offset;
-    part_.enter(&field, number, type);
-    decoder_.value(type, header, place);
-    noteComponent(world_, field, type, decoder_.block.handle, static_cast<std::uint32_t>(place - decoder_.block.at));
+    readPart(decoder, component, header, value, part);
+    const Place place = decoder.placeOf(value + component.offset);
+    noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
+}
+
+void StructureReader::report(Row row, const Component& component)
+{
+    const OutsideParts outside{level_.part()};
+    level_.part().name(component.field, component.number);
+    vyr::report(decoder_.world, row, component.number);
 }
 
 void StructureReader::refuse(Header header)
 {
-    const OutsideParts outside{part_};
-    part_.name(nullptr, 0);
-    vyr::report(world_, Row::tagNotRecognized, Detail::tag(header.tag()));
+    const OutsideParts outside{level_.part()};
+    level_.part().name(nullptr, 0);
+    vyr::report(decoder_.world, Row::tagNotRecognized, Detail::tag(header.tag()));
     decoder_.skip(header);
 }
 
 void StructureReader::skip(Header header)
 {
-    const OutsideParts outside{part_};
+    const OutsideParts outside{level_.part()};
     decoder_.skip(header);
 }
 
-void StructureReader::addUnknown(unsigned holder, Header header)
+void StructureReader::keep(Header header)
 {
-    const VyrFieldEntry& field = this->field(holder);
-    if (!unknown_) {
-        markPresent(field);
-        unknown_.emplace(decoder_, typeOf(field), value_ + field.offset);
+    const Component& holder = *type_.holder;
+    std::optional<KeptAdditions>& kept = *kept_;
+    if (!kept) {
+        holder.markPresent(value_);
+        kept.emplace(decoder_, *holder.entry, value_ + holder.offset);
     }
-    part_.enter(&field, holder, typeOf(field));
+    level_.part().enter(holder);
     const Encoding encoding = keepElement(decoder_, header);
-    if (decoder_.trace) decoder_.traceKept(unknown_->entryType(), header, encoding.handle, encoding.length);
-    unknown_->add(encoding.handle, encoding.length);
+    if (decoder_.trace) decoder_.traceKept(kept->entryType(), header, encoding.handle, encoding.length);
+    kept->add(encoding.handle, encoding.length);
 }
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

@@ -5,10 +5,10 @@
 #include "core/primitives/integers.hpp"
 #include "core/primitives/utf8.hpp"
 
-namespace vyr::ber {
+namespace vyr::ber::decoding {
 namespace {
 
-std::uint64_t countCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int width, bool isUtf8)
+std::uint64_t countCharacters(Decoder& decoder, Octets octets, int width, bool isUtf8)
 {
     if (isUtf8) {
         if (const auto count = countUtf8(octets)) return *count;
@@ -18,7 +18,7 @@ std::uint64_t countCharacters(Decoder& decoder, std::span<const std::uint8_t> oc
     return octets.size() / width;
 }
 
-void storeCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int width, bool isUtf8, std::uint8_t* place)
+void storeCharacters(Decoder& decoder, Octets octets, int width, bool isUtf8, std::uint8_t* place)
 {
     for (; !octets.empty(); place += width) {
         if (isUtf8) {
@@ -32,15 +32,15 @@ void storeCharacters(Decoder& decoder, std::span<const std::uint8_t> octets, int
 
 } // namespace
 
-void readWideString(Decoder& decoder, const VyrTypeEntry& type, Header header, std::uint8_t* place)
+void readWideString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    const int width = kindInfo(type).unit == Unit::character2 ? 2 : 4;
-    const bool isUtf8 = type.subKind == utf8StringTag;
-    const std::span<const std::uint8_t> octets = readOctets(decoder, header).octets;
+    const int width = type.unit == Unit::character2 ? 2 : 4;
+    const bool isUtf8 = type.entry->subKind == utf8StringTag;
+    const Octets octets = readOctets(decoder, header).octets;
     const std::uint64_t count = countCharacters(decoder, octets, width, isUtf8);
     if (count > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, count);
-    placeString(decoder, decoder.plan.of(type), place, count,
+    placeString(decoder, type, place, count,
                 [&](std::uint8_t* data) { storeCharacters(decoder, octets, width, isUtf8, data); });
 }
 
-} // namespace vyr::ber
+} // namespace vyr::ber::decoding

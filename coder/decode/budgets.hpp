@@ -48,12 +48,27 @@ inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint32
     spent += static_cast<std::uint32_t>(count * weight);
 }
 
+[[noreturn]] inline void raiseMemoryLimit(VyrGlobal& world)
+{
+    raise(world, Row::outputBufferTooSmall, world.block->budgets.memoryLimit);
+}
+
+// The most octets of one value that a decoder collects from several blocks or segments, so that a stream can't fill the heap
+// before the value is refused. Contents can be longer than what is stored of them: UTF-8 held as wide characters, a REAL's
+// text.
+inline std::uint64_t mostCollected(const VyrGlobal& world)
+{
+    constexpr std::uint64_t allowance = 64 * 1024;
+    const std::uint32_t limit = world.block->budgets.memoryLimit;
+    return limit == noMemoryLimit ? UINT64_MAX : 2 * std::uint64_t{limit} + allowance;
+}
+
 // Working memory that stands for a part of the value counts against the value's limit: row 1.
 inline void holdWorkingMemory(VyrGlobal& world, std::uint64_t octets)
 {
     auto& budgets = world.block->budgets;
     if (budgets.memoryLimit == noMemoryLimit) return;
-    if (octets > budgets.memoryLimit - budgets.working) raise(world, Row::outputBufferTooSmall, budgets.memoryLimit);
+    if (octets > budgets.memoryLimit - budgets.working) raiseMemoryLimit(world);
     budgets.working += static_cast<std::uint32_t>(octets);
 }
 inline void releaseWorkingMemory(VyrGlobal& world, std::uint64_t octets)

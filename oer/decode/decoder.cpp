@@ -14,10 +14,7 @@ std::uint32_t Decoder::longLength(std::uint8_t first)
 
 void Decoder::checkMemoryLimit(std::uint32_t octets) const
 {
-    // Contents can be longer than what is stored of them: UTF-8 held as wide characters, the text of a binary REAL.
-    constexpr std::uint64_t allowance = 64 * 1024;
-    const std::uint32_t limit = world.block->budgets.memoryLimit;
-    if (limit != noMemoryLimit && octets > 2 * std::uint64_t{limit} + allowance) raise(world, Row::outputBufferTooSmall, limit);
+    if (octets > mostCollected(world)) raiseMemoryLimit(world);
 }
 
 std::uint64_t Decoder::topOctetsAtEdge(unsigned count)

@@ -1,0 +1,115 @@
+// One level of nesting: the contents of a SEQUENCE, SET or list, and the frame of its components or elements.
+//
+//     Level level{decoder, header, VYR_FRAME_FIELD};
+//     while (const Header element = level.next()) {
+//         level.part().enter(component);
+//         decoder.read(*component.ber, element, value + component.offset);
+//     }
+//     level.leave();
+//
+// A function with a destructor to run costs a failure thousands of instructions of unwinding, and a sender chooses how many
+// there are. So levels have none: after a failure the call resets the world's frames, and ~Decoder the depth.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <utility>
+
+#include "ber/decode/readers.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/relations.hpp"
+#include "core/call/frame.hpp"
+
+namespace vyr::ber::decoding {
+
+// A scope guard that is destroyed by end() and by nothing else. For guards whose work a failure makes needless.
+template <class Guard>
+class NoUnwind
+{
+public:
+    template <class... Arguments>
+    explicit NoUnwind(Arguments&&... arguments) : guard_{std::forward<Arguments>(arguments)...}
+    {
+    }
+    ~NoUnwind() {}
+
+    Guard& operator*() { return guard_; }
+    Guard* operator->() { return &guard_; }
+    void end() { guard_.~Guard(); }
+
+private:
+    union
+    {
+        Guard guard_;
+    };
+};
+
+class Level
+{
+public:
+    // Raises row 181 beyond the nesting limit.
+    [[gnu::always_inline]] Level(Decoder& decoder, Header header, VyrFrameKind kind)
+        : nested_{decoder.world}, contents_{decoder.constructed(header)}, part_{decoder.world, kind}
+    {
+    }
+
+    // The header of the next element; none at the end.
+    [[gnu::always_inline]] Header next()
+    {
+        return contents_.next([this] { return nextSlowPath(); });
+    }
+
+    const Contents& contents() const { return contents_; }
+    Frame& part() { return *part_; }
+
+    void leave()
+    {
+        part_.end();
+        nested_.end();
+    }
+
+private:
+    // A message about a header names the enclosing value, not the component before it.
+    [[gnu::noinline]] Header nextSlowPath()
+    {
+        NoUnwind<OutsideParts> outside{*part_};
+        const Header header = contents_.nextSlowPath();
+        outside.end();
+        return header;
+    }
+
+    NoUnwind<NestedStructure> nested_;
+    const Contents contents_;
+    NoUnwind<Frame> part_;
+};
+
+// ---- A SEQUENCE, SET or CHOICE that is held through a pointer, or is a scope of component relations ----
+
+inline bool needsScope(const Type& type) { return type.isPointer || RelationScope::isNeeded(*type.entry); }
+
+template <Reader* readInPlace>
+[[gnu::noinline]] void readInGuardedScope(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const Target target{decoder, type, place};
+    const RelationScope scope{decoder.world, *type.entry};
+    readInPlace(decoder, type, header, target.at());
+}
+
+// A block needs no unlocking after a failure when handles are addresses.
+template <Reader* readInPlace>
+void readInScope(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    if (RelationScope::isNeeded(*type.entry) || !memory::plainHandles(decoder.world))
+        return readInGuardedScope<readInPlace>(decoder, type, header, place);
+    NoUnwind<Target> target{decoder, type, place};
+    readInPlace(decoder, type, header, target->at());
+    target.end();
+}
+
+template <Reader* readInPlace>
+Reader* scoped(const Type& type)
+{
+    return needsScope(type) ? readInScope<readInPlace> : readInPlace;
+}
+
+} // namespace vyr::ber::decoding
