@@ -223,6 +223,7 @@ TEST_F(BerDecoderCalls, endCleanlyWhereverMemoryEnds)
     const BlockManager::InUse manager;
     World world(t, vyrLinkBer);
     BlockManager::inputBlock = 3;
+    ASSERT_EQ(decode(world, 1, input).code, 0); // the first call makes the decoder's plan, which stays
     const std::size_t blocks = BlockManager::liveBlocks();
     int failures = 0;
     for (long n = 1;; ++n) {

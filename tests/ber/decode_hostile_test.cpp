@@ -3,6 +3,7 @@
 
 #include "core/table/plan.hpp"
 #include "tests/ber/decoding_cases.hpp"
+#include "tests/support/block_manager.hpp"
 #include "tests/support/heap_use.hpp"
 
 namespace vyr::test {
@@ -44,6 +45,26 @@ TEST(BerDecoderHostile, keepsListsOfUnknownLengthWithinTheLimit)
     EXPECT_FALSE(world.decode<char>(VYR_BER, input, 1));
     EXPECT_EQ(world.code(), VYR_RC_BUFFER_TOO_SMALL);
     EXPECT_LT(heap.most(), 1'000'000u);
+}
+
+TEST(BerDecoderHostile, collectsNoStringFarBeyondTheLimit)
+{
+    const Octets primitive = hex("04 83 40 00 00") + Octets(0x400000, 7);
+    const Octets segmented = hex("24 80") + repeated(hex("04 82 04 00") + Octets(0x400, 7), 0x1000) + hex("00 00");
+    const BlockManager::InUse manager;
+    TableBuilder t;
+    t.withoutPduTags().pdu(t.octetString().as<Counted<std::uint8_t>>()).pdu(t.any().as<Counted<std::uint8_t>>());
+    World world(t, vyrLinkBer);
+    vyrSetDecodingFlags(&world, RESTRAIN);
+    BlockManager::inputBlock = 4096;
+    for (const int pdu : {1, 2}) {
+        for (const Octets* const input : {&primitive, &segmented}) {
+            vyrSetDecodingLength(&world, 1000);
+            EXPECT_FALSE(world.decode<char>(VYR_BER, *input, pdu));
+            EXPECT_EQ(world.code(), VYR_RC_BUFFER_TOO_SMALL) << world.message();
+            EXPECT_LT(world.bytesRead, 100'000u) << pdu;
+        }
+    }
 }
 
 struct Keeping

@@ -1,5 +1,5 @@
-// Lists of SEQUENCEs, for which the BER decoder has a way of its own when it sees all octets at once. DecodingCases holds that
-// way against the one that blocks of one octet take.
+// Lists of SEQUENCEs. The BER decoder counts their elements first when it sees all octets at once, and otherwise grows the
+// array: DecodingCases compares the two.
 #include <gtest/gtest.h>
 
 #include "tests/ber/decoding_cases.hpp"
@@ -68,6 +68,21 @@ TEST(BerDecoderRecords, readsUnusualOnesAmongThem)
     cases.run();
 }
 
+// The decoder looks ahead for the end-of-contents octets, but only so far.
+TEST(BerDecoderRecords, readsListsOfIndefiniteLength)
+{
+    const Octets open = hex("30 80 02 01 01 0C 01 61 30 80 04 01 07 00 00 00 00");
+    TableBuilder t;
+    World world(t.pdu(t.sequenceOf(recordIn(t)).as<Counted<Record>>()), vyrLinkBer);
+    Octets records;
+    for (std::uint32_t count = 0; count < 40; records = records + (count++ % 2 ? plain : open)) {
+        const auto list = world.decode<Counted<Record>>(VYR_BER, hex("30 80") + records + hex("00 00") + plain);
+        ASSERT_TRUE(list) << count << world.message();
+        ASSERT_EQ(list->count, count);
+        for (std::uint32_t i = 0; i < count; ++i) EXPECT_EQ(list->elements[i].keys.count, 1u) << i;
+    }
+}
+
 TEST(BerDecoderRecords, fillsDefaultsAndSaysWhereItFails)
 {
     inAnyMemory([] {
@@ -99,6 +114,7 @@ TEST(BerDecoderRecords, countsEveryLevelOfNesting)
                 world.decode<Counted<Record>>(VYR_BER, input);
                 EXPECT_EQ(world.code(), limit < 3 ? VYR_RC_SEQ_SET_NESTING : 0) << limit;
                 EXPECT_EQ(world.bytesRead, read[limit - 1]) << limit;
+                EXPECT_EQ(world.block->seqSetDepth, 0u) << "a failure leaves no level behind";
             }
         }
     });
