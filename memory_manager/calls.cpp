@@ -17,6 +17,12 @@ constexpr bool cutsSlabs = false;
 constexpr bool cutsSlabs = true;
 #endif
 
+[[gnu::noinline]] void clearAfterCall(Manager& manager)
+{
+    manager.calls.clear();
+    manager.inputs.clear();
+}
+
 } // namespace
 
 CallMemory::~CallMemory()
@@ -25,16 +31,11 @@ CallMemory::~CallMemory()
     for (std::size_t index = 0; index < keptSlabs && slabs_[index].start; ++index) std::free(slabs_[index].start);
 }
 
-bool CallMemory::end()
-{
-    if (depth_ != 0 && --depth_ != 0) return false;
-    if (!empty()) clear();
-    listNodes.clear();
-    return true;
-}
-
 void CallMemory::clear()
 {
+    isUsed_ = false;
+    listNodes_.clear();
+    if (empty()) return;
     for (std::size_t index = keptSlabs; index < slabsUsed_; ++index) {
         std::free(slabs_[index].start);
         slabs_[index] = {};
@@ -43,6 +44,14 @@ void CallMemory::clear()
     left_ = 0;
     spare_ = {};
     large_.releaseAll([](const BlockList::Block& block) { std::free(block.address); });
+}
+
+void* CallMemory::popNode()
+{
+    if (listNodes_.empty()) return nullptr;
+    void* const node = listNodes_.back();
+    listNodes_.pop();
+    return node;
 }
 
 void* CallMemory::allocate(std::uint64_t size)
@@ -67,6 +76,7 @@ void* CallMemory::allocate(std::uint64_t size)
 void* CallMemory::allocateLarge(std::uint64_t size)
 {
     if (size > PTRDIFF_MAX) return nullptr;
+    isUsed_ = true;
     const auto octets = std::max<std::size_t>(static_cast<std::size_t>(size), 1);
     void* const block = std::malloc(octets);
     if (!block || large_.add({block, octets})) return block;
@@ -84,6 +94,7 @@ bool CallMemory::startSlab()
         if (!slab.start) return false;
     }
     ++slabsUsed_;
+    isUsed_ = true;
     // Blocks lie at multiples of 16, as malloc's do, each right behind its header.
     next_ = slab.start + sizeof(Header);
     left_ = slab.size - sizeof(Header);
@@ -118,7 +129,7 @@ void beginCall(VyrGlobal* world) { managerOf(*world).calls.begin(); }
 void endCall(VyrGlobal* world)
 {
     Manager& manager = managerOf(*world);
-    if (manager.calls.end() && !manager.inputs.empty()) manager.inputs.clear();
+    if (manager.calls.end() && (manager.calls.isUsed() || !manager.inputs.empty())) clearAfterCall(manager);
 }
 
 void* allocHandle(VyrGlobal* world, std::size_t size)
@@ -137,16 +148,9 @@ void releaseHandle(VyrGlobal* world, void* handle, int freeIt)
 
 void pushListNode(VyrGlobal* world, void* node)
 {
-    if (!managerOf(*world).calls.listNodes.push(node)) fail(*world, Failure::outOfMemory, sizeof node);
+    if (!managerOf(*world).calls.pushNode(node)) fail(*world, Failure::outOfMemory, sizeof node);
 }
 
-void* popListNode(VyrGlobal* world, void** handle, std::uint32_t)
-{
-    Growing<void*>& nodes = managerOf(*world).calls.listNodes;
-    if (nodes.empty()) return *handle = nullptr;
-    void* const node = nodes.back();
-    nodes.pop();
-    return *handle = node;
-}
+void* popListNode(VyrGlobal* world, void** handle, std::uint32_t) { return *handle = managerOf(*world).calls.popNode(); }
 
 } // namespace vyr::dmem

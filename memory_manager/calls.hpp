@@ -26,7 +26,7 @@ public:
     ~CallMemory();
 
     void begin() { ++depth_; }
-    bool end(); // whether it was the outermost call that ended
+    bool end() { return depth_ == 0 || --depth_ == 0; } // whether it was the outermost call that ended
     bool running() const { return depth_ != 0; }
 
     // Contents not set; nullptr when there is no memory.
@@ -36,7 +36,16 @@ public:
     bool release(void* block) { return !empty() && releaseOwn(block); }
     bool empty() const { return slabsUsed_ == 0 && large_.empty(); }
 
-    Growing<void*> listNodes;
+    // Whether there is anything for clear to do: most calls need no working memory.
+    bool isUsed() const { return isUsed_; }
+    void clear();
+
+    bool pushNode(void* node)
+    {
+        isUsed_ = true;
+        return listNodes_.push(node);
+    }
+    void* popNode(); // nullptr when there is none
 
 private:
     struct Slab
@@ -54,8 +63,8 @@ private:
     void* allocateLarge(std::uint64_t size);
     bool startSlab();
     bool releaseOwn(void* block);
-    void clear();
 
+    bool isUsed_ = false;
     unsigned depth_ = 0;
     unsigned slabsUsed_ = 0;
     unsigned char* next_ = nullptr; // what is free of the last slab used
@@ -63,6 +72,7 @@ private:
     std::array<void*, std::bit_width(largest / smallest)> spare_{}; // a freed block begins with the address of the next
     std::array<Slab, 2 * sizeof(void*) + 8> slabs_{};
     BlockList large_;
+    Growing<void*> listNodes_;
 };
 
 // A call block whose octets are not set. After a failure outside calls: nullptr.

@@ -174,23 +174,8 @@ void useUnread(Input& input)
     input.size = static_cast<std::uint32_t>(octets.size());
 }
 
-} // namespace
-
-void advance(VyrGlobal& world, Input& input)
-{
-    FileSource* const file = input.source && !input.source->made.block ? input.source->file : nullptr;
-    if (!file) {
-        input.block += input.size;
-        input.size = 0;
-        return;
-    }
-    file->use(input.size);
-    input.size = 0;
-    file->fill(world, 1);
-    useUnread(input);
-}
-
-unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
+// Opens an input of any kind, or resumes a suspended one.
+[[gnu::noinline]] unsigned char* openAny(VyrGlobal* world, void** handle, std::uint32_t* length)
 {
     Inputs& inputs = managerOf(*world).inputs;
     const Conversion conversion = conversionOf(*world);
@@ -216,7 +201,7 @@ unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* 
     return const_cast<unsigned char*>(input->block);
 }
 
-std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position)
+[[gnu::noinline]] std::int32_t closeAny(VyrGlobal* world, void** handle, std::uint32_t position)
 {
     Manager& manager = managerOf(*world);
     Input* const input = manager.inputs.find(*handle);
@@ -241,6 +226,40 @@ std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t po
         manager.inputs.drop(*input);
     }
     return result;
+}
+
+} // namespace
+
+void advance(VyrGlobal& world, Input& input)
+{
+    FileSource* const file = input.source && !input.source->made.block ? input.source->file : nullptr;
+    if (!file) {
+        input.block += input.size;
+        input.size = 0;
+        return;
+    }
+    file->use(input.size);
+    input.size = 0;
+    file->fill(world, 1);
+    useUnread(input);
+}
+
+unsigned char* openDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
+{
+    Inputs& inputs = managerOf(*world).inputs;
+    const auto octets = static_cast<unsigned char*>(*handle);
+    const bool isPlain = inputs.empty() && !((world->decFlags | world->encFlags) & COMPRESS) && !anyMarkedObject() &&
+                         !inputs.decoderFile.isOpen();
+    return isPlain && inputs.addPlain(octets, *length) ? octets : openAny(world, handle, length);
+}
+
+std::int32_t closeDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position)
+{
+    const Input* const input = managerOf(*world).inputs.takePlain(*handle);
+    if (!input) return closeAny(world, handle, position);
+    const std::uint32_t read = std::min(position, input->size);
+    *handle = const_cast<unsigned char*>(input->block) + read;
+    return static_cast<std::int32_t>(input->size - read);
 }
 
 unsigned char* nextInputBlock(VyrGlobal* world, void** handle, std::uint32_t* size)

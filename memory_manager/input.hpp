@@ -52,6 +52,16 @@ public:
 
     Input* add(const Input& input) { return inputs_.push(input) ? &inputs_.back() : nullptr; }
     void drop(Input& input);
+
+    // Fast paths, for octets in memory. The first fails rather than allocate; the second finds the newest input only.
+    bool addPlain(const unsigned char* octets, std::uint32_t size) { return inputs_.pushWithin({octets, octets, size}); }
+    const Input* takePlain(const void* handle)
+    {
+        if (inputs_.empty() || inputs_.back().handle != handle || inputs_.back().source) return nullptr;
+        inputs_.pop();
+        return inputs_.end();
+    }
+
     void clear();
 
     FileSource decoderFile; // see vyrOpenDecoderInputFile

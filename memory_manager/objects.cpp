@@ -49,6 +49,9 @@ void dispose(VyrGlobal& world, const Entry& entry)
     if (entry.taken) managerOf(world).release(&world, entry.taken);
 }
 
+// Out of line, so that testObj needs no stack frame: every encode into a caller's buffer asks it.
+[[gnu::noinline]] int kindOf(const void* token) { return lookUp(token).kind; }
+
 } // namespace
 
 MarkedObject lookUp(const void* token)
@@ -150,7 +153,7 @@ void* getObj(VyrGlobal* world, void* object)
     return marked.what;
 }
 
-int testObj(VyrGlobal*, const void* object) { return markedObject(object).kind; }
+int testObj(VyrGlobal*, const void* object) { return anyMarkedObject() ? kindOf(object) : VYR_OBJECT_NONE; }
 
 int freeObjectStack(VyrGlobal* world)
 {

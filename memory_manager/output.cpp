@@ -13,28 +13,67 @@
 namespace vyr::dmem {
 
 namespace {
+
 constexpr std::size_t firstRegion = 16384;
+
+// For a finished encoding, from the application's allocator; nullptr after a failure outside calls.
+unsigned char* newBlock(VyrGlobal& world, std::size_t size)
+{
+    void* const block = managerOf(world).allocate(&world, size);
+    if (!block) fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
+    return static_cast<unsigned char*>(block);
 }
+
+} // namespace
 
 Output::~Output() { std::free(own_); }
 
-void Output::begin(VyrGlobal& world, void* handle, std::uint32_t size, bool backward)
+// Whether the octets might go elsewhere than into memory as they are: into a file, through compression, nowhere.
+inline bool Output::mayRedirect(const VyrGlobal& world) const
 {
-    if (target_ != Target::none) discard();
-    backward_ = backward;
+    return encoderFile || anyMarkedObject() || world.encFlags & (COMPRESS | DETERMINE_ENC_LENGTH);
+}
+
+inline void Output::useOwnRegion()
+{
     target_ = Target::memory;
     region_ = own_;
     size_ = ownSize_;
-    if (encoderFile || anyMarkedObject() || world.encFlags & (COMPRESS | DETERMINE_ENC_LENGTH)) {
-        handle = findTarget(world, handle);
-    }
-    if (!handle) return;
+}
+
+inline void Output::useCallersBuffer(void* buffer, std::uint32_t size)
+{
     target_ = Target::caller;
-    caller_ = static_cast<unsigned char*>(handle);
-    callerSize_ = size;
-    if (compresses_) return; // into the buffer at the end
-    region_ = caller_;
-    size_ = callerSize_;
+    region_ = caller_ = static_cast<unsigned char*>(buffer);
+    size_ = callerSize_ = size;
+}
+
+inline unsigned char* Output::begin(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward)
+{
+    const bool isOneBlock = handle ? size <= INT32_MAX : ownSize_ != 0 && world.blockSize == 0;
+    if (!isOneBlock || target_ != Target::none || mayRedirect(world)) return beginAny(world, handle, size, backward);
+    backward_ = backward;
+    if (handle) {
+        useCallersBuffer(handle, size);
+    } else {
+        useOwnRegion();
+        size = static_cast<std::uint32_t>(size_);
+    }
+    return region_;
+}
+
+[[gnu::noinline]] unsigned char* Output::beginAny(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward)
+{
+    if (target_ != Target::none) discard();
+    backward_ = backward;
+    useOwnRegion();
+    if (mayRedirect(world)) handle = findTarget(world, handle);
+    if (handle) useCallersBuffer(handle, size);
+    if (compresses_) { // into the caller's buffer only at the end
+        region_ = own_;
+        size_ = ownSize_;
+    }
+    return nextBlock(world, size);
 }
 
 // Finds out whether the output is a file or only to be counted. Otherwise: the caller's buffer, if there is one.
@@ -118,7 +157,30 @@ bool Output::writeOut(VyrGlobal& world, std::span<const unsigned char> octets)
     return true;
 }
 
-std::uint32_t Output::finish(VyrGlobal& world, void*& handle, bool atFront)
+inline std::uint32_t Output::finish(VyrGlobal& world, void*& handle, bool atFront)
+{
+    if (length_ == 0 || compresses_ || sorting.running()) return finishAny(world, handle, atFront);
+    if (target_ == Target::memory) return finishInBlock(world, handle);
+    if (target_ != Target::caller || atFront == backward_) return finishAny(world, handle, atFront);
+
+    // The encoding already lies where the caller wants it.
+    const std::span encoding = octets();
+    handle = encoding.data();
+    reset();
+    return static_cast<std::uint32_t>(encoding.size());
+}
+
+[[gnu::noinline]] std::uint32_t Output::finishInBlock(VyrGlobal& world, void*& handle)
+{
+    unsigned char* const block = newBlock(world, length_);
+    if (!block) return 0;
+    const auto length = static_cast<std::uint32_t>(length_);
+    handle = std::memcpy(block, octets().data(), length);
+    ownSize_ > keptOctets ? close() : reset();
+    return length;
+}
+
+[[gnu::noinline]] std::uint32_t Output::finishAny(VyrGlobal& world, void*& handle, bool atFront)
 {
     if (target_ == Target::none || target_ == Target::count || written_ + length_ == 0) {
         discard();
@@ -158,11 +220,7 @@ bool Output::finishFile(VyrGlobal& world, std::span<const unsigned char> rest)
 // Where an encoding of that size is to lie in the end; nullptr after a failure outside calls.
 unsigned char* Output::placeFor(VyrGlobal& world, std::size_t size, bool atFront)
 {
-    if (target_ == Target::memory) {
-        void* const block = managerOf(world).allocate(&world, size);
-        if (!block) fail(world, Failure::outOfMemory, static_cast<std::int64_t>(size));
-        return static_cast<unsigned char*>(block);
-    }
+    if (target_ == Target::memory) return newBlock(world, size);
     if (size > callerSize_) {
         fail(world, Failure::spaceFull, callerSize_);
         return nullptr;
@@ -178,10 +236,8 @@ void Output::discard()
 
 void Output::close()
 {
-    target_ = Target::none;
+    reset();
     compresses_ = false;
-    region_ = nullptr;
-    size_ = length_ = 0;
     if (file_) {
         markedFile_.close();
         file_ = nullptr;
@@ -197,9 +253,7 @@ void Output::close()
 
 unsigned char* beginOutput(VyrGlobal* world, void** handle, std::uint32_t* size, int forward)
 {
-    Output& output = managerOf(*world).output;
-    output.begin(*world, *handle, *size, forward == 0);
-    return output.nextBlock(*world, *size);
+    return managerOf(*world).output.begin(*world, *handle, *size, forward == 0);
 }
 
 unsigned char* flushOutputBlock(VyrGlobal* world, void**, std::uint32_t used, std::uint32_t* size)

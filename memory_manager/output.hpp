@@ -24,8 +24,8 @@ public:
     Output& operator=(const Output&) = delete;
     ~Output();
 
-    // handle: what the caller gave to take the encoding, size octets of it; or nullptr.
-    void begin(VyrGlobal& world, void* handle, std::uint32_t size, bool backward);
+    // handle: what the caller gave to take the encoding, size octets of it; or nullptr. Returns the first block, and its size.
+    unsigned char* begin(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward);
 
     // Takes the octets that the encoder has written into its block.
     void take(std::uint32_t used);
@@ -63,12 +63,26 @@ private:
         file
     };
 
+    // begin and finish are fast paths for output that is only memory. These two do everything.
+    unsigned char* beginAny(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward);
+    std::uint32_t finishAny(VyrGlobal& world, void*& handle, bool atFront);
+
+    bool mayRedirect(const VyrGlobal& world) const;
     void* findTarget(VyrGlobal& world, void* handle);
+    void useCallersBuffer(void* buffer, std::uint32_t size);
+    void useOwnRegion();
+    std::uint32_t finishInBlock(VyrGlobal& world, void*& handle);
     bool widen(VyrGlobal& world, std::uint64_t count);
     bool writeOut(VyrGlobal& world, std::span<const unsigned char> octets);
     bool finishFile(VyrGlobal& world, std::span<const unsigned char> rest);
     unsigned char* placeFor(VyrGlobal& world, std::size_t size, bool atFront);
     void close();
+    void reset() // the part of close that every output needs
+    {
+        target_ = Target::none;
+        region_ = nullptr;
+        size_ = length_ = 0;
+    }
 
     Target target_ = Target::none;
     bool backward_ = false;

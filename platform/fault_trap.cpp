@@ -5,7 +5,6 @@
 #include <mutex>
 
 namespace vyr::platform {
-namespace {
 
 struct Trap
 {
@@ -20,8 +19,9 @@ struct Trap
     sigjmp_buf entry;
 };
 
-// The handler reads this, so it must be reachable without allocation: initial-exec.
-[[gnu::tls_model("initial-exec")]] constinit thread_local Trap* innermost = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local Trap* innermostTrap = nullptr;
+
+namespace {
 
 // The handlers are the process's, so the first thread with a trap installs them and the last takes them away.
 constinit std::mutex armedLock;
@@ -60,8 +60,8 @@ void passOn(int signal, siginfo_t* info, void* context, bool isFault)
 void onSignal(int signal, siginfo_t* info, void* context)
 {
     const bool isFault = info->si_code > 0; // else somebody sent it, to see a core dump perhaps
-    if (!innermost || !isFault) return passOn(signal, info, context, isFault);
-    leave(*innermost, signal);
+    if (!innermostTrap || !isFault) return passOn(signal, info, context, isFault);
+    leave(*innermostTrap, signal);
 }
 
 void arm()
@@ -76,12 +76,13 @@ void arm()
     sigaction(SIGBUS, &action, &savedBus);
 }
 
-// A handler that the program installed in the meantime stays.
+// A handler that the program installed in the meantime is put back. That is rare, so one system call both restores and asks.
 void restoreHandler(int signal, const struct sigaction& saved)
 {
-    struct sigaction now;
-    sigaction(signal, nullptr, &now);
-    if ((now.sa_flags & SA_SIGINFO) && now.sa_sigaction == onSignal) sigaction(signal, &saved, nullptr);
+    struct sigaction replaced;
+    sigaction(signal, &saved, &replaced);
+    const bool wasOurs = (replaced.sa_flags & SA_SIGINFO) && replaced.sa_sigaction == onSignal;
+    if (!wasOurs) sigaction(signal, &replaced, nullptr);
 }
 
 void disarm()
@@ -121,8 +122,8 @@ private:
 class Innermost
 {
 public:
-    explicit Innermost(Trap& trap) : trap_{trap} { innermost = &trap; }
-    ~Innermost() { innermost = trap_.outer; }
+    explicit Innermost(Trap& trap) : trap_{trap} { innermostTrap = &trap; }
+    ~Innermost() { innermostTrap = trap_.outer; }
     Innermost(const Innermost&) = delete;
     Innermost& operator=(const Innermost&) = delete;
 
@@ -140,7 +141,7 @@ private:
 
 int runArmed(Trapped& trapped)
 {
-    Trap trap{innermost, trapped, Trap::describing, {}};
+    Trap trap{innermostTrap, trapped, Trap::describing, {}};
     const Innermost scope{trap};
     return jumpPoint(trap);
 }
@@ -153,19 +154,17 @@ int runArmed(Trapped& trapped)
 
 } // namespace
 
-int runTrapped(Trapped& trapped) { return innermost ? runArmed(trapped) : runOutermost(trapped); }
+int runTrapped(Trapped& trapped) { return innermostTrap ? runArmed(trapped) : runOutermost(trapped); }
 
 void endTrapped(int signal)
 {
-    if (!innermost || signal <= 0) return;
+    if (!innermostTrap || signal <= 0) return;
     // The jump restores no signal mask, and a handler that is not ours has its signal blocked.
     sigset_t blocked;
     sigemptyset(&blocked);
     sigaddset(&blocked, signal);
     pthread_sigmask(SIG_UNBLOCK, &blocked, nullptr);
-    leave(*innermost, signal);
+    leave(*innermostTrap, signal);
 }
-
-bool isTrapping() { return innermost != nullptr; }
 
 } // namespace vyr::platform

@@ -24,12 +24,18 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
+#include <memory>
+#include <new>
+#include <utility>
 
 #include "coder/check_constraints.hpp"
+#include "coder/decode/budgets.hpp"
 #include "coder/decode/input.hpp"
+#include "coder/decode/nesting.hpp"
+#include "coder/decode/relations.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
+#include "vyr/settings.h"
 
 namespace vyr {
 
@@ -48,19 +54,22 @@ class DecodeCall
 {
 public:
     DecodeCall(VyrGlobal& world, const DecodeRules& rules, int& pdu, VyrBuf& input, void*& value)
-        : world{world}, rules_{rules}, pdu_{pdu}, buffer_{input}, value_{value}, state_{world.block->state}
+        : world{world},
+          rules_{rules},
+          pdu_{pdu},
+          buffer_{input},
+          value_{value},
+          outerState_{world.block->state},
+          outerFlags_{world.decFlags},
+          outerNestedFlags_{world.nestedDecFlags}
     {
     }
+    ~DecodeCall() { world.block->state = outerState_; }
+    DecodeCall(const DecodeCall&) = delete;
+    DecodeCall& operator=(const DecodeCall&) = delete;
 
     template <class Decoder>
-    int run(std::uint32_t callFlags)
-    {
-        std::optional<Decoder> decoder;
-        auto begin = [&](Call&) { input_ = &decoder.emplace(*this).input; };
-        auto decode = [&](Call&) { value_ = decoder->decodeRoot(*this); };
-        auto end = [&](Call&) { decoder.reset(); };
-        return runSteps(callFlags, {Step{begin}, Step{decode}, Step{end}});
-    }
+    int run(std::uint32_t callFlags);
 
     // The caller's number, which names a type unless it is 0 and the rules identify PDUs.
     int pdu() const { return pdu_; }
@@ -69,7 +78,14 @@ public:
     bool takesTypeIndex() const { return !isNested && world.apiFlags & VYR_API_TYPE_INDEXES; }
 
     // The PDU that is decoded, for messages and for the caller. Raises row 3.
-    const VyrTypeEntry& identified(int pdu);
+    const VyrTypeEntry& identified(int pdu)
+    {
+        if (takesTypeIndex()) pdu = pdu_;
+        identified_ = call_->top.number = world.pduNumber = pdu;
+        type = pdu == pdu_ ? givenType_ : findContentsPdu(world, *world.walkTable, pdu);
+        if (!type) raise(world, Row::badPduNumber, pdu);
+        return *type;
+    }
 
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
 
@@ -80,31 +96,182 @@ public:
     std::uint64_t octetsRead = 0;       // once the input is closed; unlike bytesRead also known for files
 
 private:
-    struct Steps
+    // Like std::optional, which g++ fills with zeros first: too dear for a decoder.
+    template <class Decoder>
+    struct Slot
     {
-        Step begin;
-        Step decode;
-        Step end;
+        Slot() {}
+        ~Slot() { reset(); }
+        void reset()
+        {
+            if (std::exchange(isFilled, false)) std::destroy_at(&decoder);
+        }
+
+        bool isFilled = false;
+        union
+        {
+            Decoder decoder;
+        };
     };
 
-    int runSteps(std::uint32_t callFlags, const Steps& steps);
-    void decode(Call& call, const Steps& steps);
-    void cleanUp(Call& call, const Steps& steps);
-    void checkArguments() const;
-    void openInput();
+    // In the order in which run takes them.
+    void begin(Call& call, const DecodeRules& rules);
+    void checkArguments(const DecodeRules& rules);
+    void openInput(Input& input);
     void beginValue();
-    void closeInput(Call& call, const Steps& steps);
+    void closeInput(Input& input);
+    void forgetPosition() const;
+    void finish(Call& call, const DecodeRules& rules);
+    void restoreFlags() const;
+
+    // input: nullptr when there is no decoder.
+    void cleanUp(Call& call, Input* input, Step destroyDecoder);
 
     const DecodeRules& rules_;
     int& pdu_;
     VyrBuf& buffer_;
     void*& value_;
-    const Restore<std::uint32_t> state_;
-    Call* call_ = nullptr;
-    Input* input_ = nullptr;
+    const std::uint32_t outerState_;
+    const std::uint32_t outerFlags_;
+    const std::uint32_t outerNestedFlags_;
     int identified_ = 0;
+    Call* call_ = nullptr;
+    const VyrTypeEntry* givenType_ = nullptr; // of the caller's number
     bool ownsValue_ = false;
 };
+
+template <class Decoder>
+[[gnu::always_inline]] inline int DecodeCall::run(std::uint32_t callFlags)
+{
+    Slot<Decoder> slot;
+
+    // Captured, the rules are a constant to the compiler; as a member they are not.
+    const auto work = [ this, &rules = rules_, &slot ](Call & call) __attribute__((always_inline))
+    {
+        begin(call, rules);
+        Decoder& decoder = *new (&slot.decoder) Decoder{*this};
+        slot.isFilled = true;
+        openInput(decoder.input);
+        if (!isNested) beginValue();
+        value_ = decoder.decodeRoot(*this);
+        pdu_ = call.top.number = world.pduNumber = identified_;
+        closeInput(decoder.input);
+        slot.reset();
+        forgetPosition();
+        finish(call, rules);
+        restoreFlags();
+    };
+    return runCall(world, {rules_.registry, Direction::decode}, callFlags, work, [this, &slot](Call& call) {
+        auto destroyDecoder = [&](Call&) { slot.reset(); };
+        cleanUp(call, slot.isFilled ? &slot.decoder.input : nullptr, Step{destroyDecoder});
+    });
+}
+
+[[gnu::always_inline]] inline void DecodeCall::begin(Call& call, const DecodeRules& rules)
+{
+    call_ = &call;
+    flags = call.flags = allowedFlags(world, call.flags);
+    isNested = call.nested;
+    world.bytesRead = 0;
+    resetNesting(*world.block);
+    checkArguments(rules);
+
+    world.internalFlags &= ~std::uint32_t{VYR_IF_RELAXED};
+    if (has(VYR_RELAXED | DEBUGPDU)) [[unlikely]] {
+        if (has(VYR_RELAXED) && world.encRules != VYR_DER && world.encRules != VYR_CER) world.internalFlags |= VYR_IF_RELAXED;
+        if (has(DEBUGPDU)) world.internalFlags |= VYR_IF_TRACING;
+    }
+    world.nestedDecFlags = flags & ~std::uint32_t{STRICT_CONSTRAINT_CHECKING};
+}
+
+[[gnu::always_inline]] inline void DecodeCall::checkArguments(const DecodeRules& rules)
+{
+    if (takesTypeIndex()) [[unlikely]] {
+        givenType_ = typeAt(*world.walkTable, pdu_);
+        if (!givenType_) raise(world, Row::badPduNumber, pdu_);
+    } else {
+        const int pdu = pdu_ = pduToDecode(world, pdu_);
+        givenType_ = findContentsPdu(world, *world.walkTable, pdu);
+        if (!givenType_ && !(pdu == 0 && rules.identifiesPdu && rules.identifiesPdu(world)))
+            raise(world, Row::badPduNumber, pdu);
+    }
+    if (isNested) return;
+
+    const auto requireSize = [&](std::uint32_t size) {
+        if (size > INT32_MAX) raise(world, Row::negativeLength, static_cast<std::int32_t>(size));
+    };
+    if (has(BUFFER_PROVIDED)) requireSize(world.decLength);
+    if (!buffer_.value) raise(world, Row::nullArgument);
+    requireSize(buffer_.length);
+}
+
+// Input that the application has opened as a file belongs to the outermost call, and to the open types that it decodes later.
+[[gnu::always_inline]] inline void DecodeCall::openInput(Input& input)
+{
+    const std::uint32_t decFlags = world.decFlags; // after a failure restoreFlags sets them back
+    if (!isNested || ((world.block->state & VYR_STATE_DEFERRED_NESTED) && has(SMART_POINTER))) world.decFlags |= SMART_POINTER;
+    input.open(buffer_.value, buffer_.length);
+    world.decFlags = decFlags;
+}
+
+[[gnu::always_inline]] inline void DecodeCall::beginValue()
+{
+    const std::uint32_t room = std::exchange(world.decLength, 0);
+    const bool isInArea = has(BUFFER_PROVIDED);
+    if (has(BUFFER_PROVIDED | RESTRAIN)) [[unlikely]] {
+        memory::beginDecodeMemory(world, isInArea ? value_ : nullptr, isInArea ? room : buffer_.length,
+                                  has(RESTRAIN) ? &room : nullptr);
+        resetBudgets(world, buffer_.length, room);
+        if (!isInArea) value_ = nullptr;
+    } else {
+        memory::beginDecodeMemory(world, nullptr, buffer_.length, nullptr);
+        resetBudgets(world, buffer_.length, noMemoryLimit);
+        value_ = nullptr;
+    }
+    ownsValue_ = true;
+}
+
+[[gnu::always_inline]] inline void DecodeCall::closeInput(Input& input)
+{
+    if (!input.isOpen()) return;
+    octetsRead = input.position();
+    void* behind = nullptr;
+    const std::int32_t left = input.close(&behind);
+    if (left < 0) [[unlikely]] {
+        world.bytesRead = UINT32_MAX;
+        return;
+    }
+    const auto rest = static_cast<std::uint32_t>(left);
+    world.bytesRead = rest <= buffer_.length ? buffer_.length - rest : rest - buffer_.length;
+    if (world.presetDecFlags & VYR_PRESET_UPDATE_INPUT) buffer_ = {rest, static_cast<unsigned char*>(behind)};
+}
+
+// Later messages of the call are not about a position in the input.
+inline void DecodeCall::forgetPosition() const
+{
+    if (!isNested) world.block->errorLine = world.block->errorColumn = 0;
+}
+
+[[gnu::always_inline]] inline void DecodeCall::finish(Call& call, const DecodeRules& rules)
+{
+    if (!isNested && followsRelations(world)) rules.decodesWaiting ? decodeOpenTypes(world) : vyrFreeScopeStack(&world);
+    if (world.firstError) unwind(static_cast<int>(world.firstError));
+    if (rules.finished) rules.finished(*this);
+    checkConstraints(call, pdu_, value_, rules.isChecked);
+    if (isNested) return;
+
+    const bool hasNotes = world.block->notes != nullptr;
+    if (hasNotes) vyrCloseDecodeContaining(&world);
+    world.decLength = memory::memoryUsed(world, &value_);
+    ownsValue_ = false;
+    if (hasNotes) vyrFreeEncodedTypesList(&world, 1);
+}
+
+inline void DecodeCall::restoreFlags() const
+{
+    world.decFlags = outerFlags_;
+    world.nestedDecFlags = outerNestedFlags_;
+}
 
 // For the routines of vyrOpenTypeDecoders: the stored encoding of an open type as input, inside a running call.
 //

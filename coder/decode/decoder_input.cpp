@@ -44,17 +44,10 @@ using namespace vyr;
 
 unsigned char* vyrOpenDecoderInput(VyrGlobal* world, void** handle, std::uint32_t* length)
 {
-    if (!world || !world->block || !handle || !length) return nullptr;
-    VyrWorldBlock& block = *world->block;
-    if (!block.nestedCall && world->decFlags & COMPRESS)
-        block.compressedInput = {static_cast<unsigned char*>(*handle), *length};
-    block.state |= VYR_STATE_INPUT_OPEN;
-    return memory::openDecoderInput(*world, handle, length);
+    return world && world->block && handle && length ? openDecoderInput(*world, handle, length) : nullptr;
 }
 
 std::int32_t vyrCloseDecoderInput(VyrGlobal* world, void** handle, std::uint32_t position)
 {
-    if (!world || !world->block || !handle || !(world->block->state & VYR_STATE_INPUT_OPEN)) return 0;
-    world->block->state &= ~std::uint32_t{VYR_STATE_INPUT_OPEN};
-    return memory::closeDecoderInput(*world, handle, position);
+    return world && world->block && handle ? closeDecoderInput(*world, handle, position) : 0;
 }

@@ -9,26 +9,6 @@
 
 namespace vyr {
 
-void Input::open(void* handle, std::uint32_t length)
-{
-    handle_ = handle;
-    blockSize_ = length;
-    isOpen_ = true;
-    hasEnded_ = false;
-    block_ = vyrOpenDecoderInput(&world_, &handle_, &blockSize_);
-    staysInPlace_ = block_ == handle && blockSize_ == length;
-    useBlock(0, unlimited);
-}
-
-std::int32_t Input::close(void** handle)
-{
-    isOpen_ = false;
-    // A call that failed while it had the block left it as it then was.
-    const std::int32_t left = vyrCloseDecoderInput(&world_, &handle_, blockPosition());
-    *handle = handle_;
-    return left;
-}
-
 void Input::closeAfterFailure() noexcept
 {
     quietly(world_, [&] {

@@ -20,6 +20,7 @@
 #include <span>
 #include <utility>
 
+#include "coder/decode/decoder_input.hpp"
 #include "coder/scratch.hpp"
 #include "core/base/errors.hpp"
 #include "vyr/world.h"
@@ -164,6 +165,7 @@ private:
     [[gnu::cold]] void skipFar(std::uint32_t length);
     void requireLeft(std::uint64_t length);
 
+    // A borrower that failed has left its position in lentPosition_.
     std::uint32_t blockPosition() const { return isLent_ ? lentPosition_ : static_cast<std::uint32_t>(at_ - block_); }
     void beginLending();
     void endLending(const std::uint8_t* block);
@@ -190,6 +192,26 @@ private:
     bool staysInPlace_ = false;
     Scratch gathered_;
 };
+
+[[gnu::always_inline]] inline void Input::open(void* handle, std::uint32_t length)
+{
+    handle_ = handle;
+    blockSize_ = length;
+    isOpen_ = true;
+    hasEnded_ = false;
+    at_ = block_ = openDecoderInput(world_, &handle_, &blockSize_);
+    staysInPlace_ = block_ == handle && blockSize_ == length;
+    end_ = blockEnd_ = block_ + blockSize_;
+    beyond_ = unlimited - blockSize_;
+}
+
+[[gnu::always_inline]] inline std::int32_t Input::close(void** handle)
+{
+    isOpen_ = false;
+    const std::int32_t left = closeDecoderInput(world_, &handle_, blockPosition());
+    *handle = handle_;
+    return left;
+}
 
 // Octets whose length the encoding states. A length beyond the enclosing one is refused at once.
 class Narrowed

@@ -1,7 +1,7 @@
 // How deep an encoding nests. A decoder calls itself for what lies inside a value, so without a limit a few kilobytes of
 // headers from a stranger would exhaust the stack.
 //
-//     vyrResetNesting(&world);                           where a decode begins
+//     resetNesting(*world.block);                        where a decode begins
 //     const NestedValue nested{world, type.kind};        around each value
 //     const NestedString nested{world};                  around the segments of a constructed string
 #pragma once
@@ -9,12 +9,20 @@
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <utility>
 
 #include "core/base/errors.hpp"
 #include "core/table/kind.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
+
+// A contained value is decoded at the depth of the value around it, which seqSetSavedDepth hands over.
+inline void resetNesting(VyrWorldBlock& block)
+{
+    block.constructedDepth = 0;
+    block.seqSetDepth = std::exchange(block.seqSetSavedDepth, 0);
+}
 
 // Kinds of values that hold others: SET, SEQUENCE, SET OF, SEQUENCE OF, CHOICE.
 constexpr bool holdsValues(std::uint32_t kind)

@@ -13,32 +13,73 @@ namespace {
 // For messages, by VyrEncodingRules.
 constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", "CXER", "CER", "EXER", "OER"};
 
-// DER, CER and CXER share the coder of other rules, so that being there says nothing of them.
-bool sharedCoderServes(const VyrGlobal& world, std::uint32_t rules)
+// The entries for the world's encoding rules. DER, CER and CXER share the coder of other rules, and are linked separately.
+[[gnu::always_inline]] inline CoderEntries linkedEntries(const VyrGlobal& world)
 {
-    switch (rules) {
-        case VYR_DER: return (world.internalFlags & VYR_IF_DER_LINKED) != 0;
-        case VYR_CER: return (world.internalFlags & VYR_IF_CER_LINKED) != 0;
-        case VYR_CXER: return isSet(*world.block, RulesBit::cxer);
-        default: return true;
+    if (!world.block) return {};
+    const auto entriesIf = [&](bool isLinked, VyrEncodingRules rules) {
+        return isLinked ? coderEntries(*world.block, rules) : CoderEntries{};
+    };
+    switch (world.encRules) {
+        case VYR_BER: return entriesIf(true, VYR_BER);
+        case VYR_DER: return entriesIf(world.internalFlags & VYR_IF_DER_LINKED, VYR_DER);
+        case VYR_CER: return entriesIf(world.internalFlags & VYR_IF_CER_LINKED, VYR_CER);
+        case VYR_PER_ALIGNED:
+        case VYR_PER_UNALIGNED: return entriesIf(true, VYR_PER_ALIGNED);
+        case VYR_XER: return entriesIf(true, VYR_XER);
+        case VYR_CXER: return entriesIf(isSet(*world.block, RulesBit::cxer), VYR_CXER);
+        case VYR_EXER: return entriesIf(true, VYR_EXER);
+        case VYR_OER: return entriesIf(true, VYR_OER);
+        default: return {};
     }
 }
 
-// Makes the world ready for a call and finds the entry that serves its encoding rules. 0, or the code of what is missing.
-template <class Entry>
-int begin(VyrGlobal& world, char letter, Entry CoderEntries::*direction, Entry& entry)
+// For a world that lacks the coder's entry or a control table.
+[[gnu::cold, gnu::noinline]] int refuseWorld(VyrGlobal& world, char letter, bool hasEntry)
 {
     const std::uint32_t rules = world.encRules;
     if (rules > VYR_OER || rules == VYR_ECN) return refuse(world, letter, Row::unknownRules);
-    if (!world.block) return refuse(world, letter, Row::noControlTable);
-    entry = coderEntries(*world.block, rules).*direction;
-    if (!entry || !sharedCoderServes(world, rules)) return refuse(world, letter, Row::rulesNotLinked, rulesNames[rules]);
-    if (!world.controlTable) return refuse(world, letter, Row::noControlTable);
+    if (world.block && !hasEntry) return refuse(world, letter, Row::rulesNotLinked, rulesNames[rules]);
+    return refuse(world, letter, Row::noControlTable);
+}
 
+// refuse takes the address of its detail, which would give the callers a stack frame before they need one.
+[[gnu::cold, gnu::noinline]] int refuseArgument(VyrGlobal& world, char letter)
+{
+    return refuse(world, letter, Row::nullArgument);
+}
+[[gnu::cold, gnu::noinline]] int refuseArea(VyrGlobal& world)
+{
+    return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
+}
+
+void forgetLastCall(VyrGlobal& world)
+{
     world.block->paddingBits = 0;
     world.errMsg[0] = '\0';
     world.msgBuf = world.errMsg;
-    return 0;
+}
+
+// These two stand in for the coder's entry while debug flags are set.
+[[gnu::cold]] int encodeDebugged(VyrGlobal* world, int pdu, const void* value, VyrBuf* output, std::uint32_t flags)
+{
+    const VyrEncodeEntry encode = linkedEntries(*world).encode;
+    const Restore encFlags{world->encFlags};
+    printEncoderInput(*world, pdu, value, flags);
+    const int code = encode(world, pdu, value, output, flags);
+    if (debugs(*world)) printEncoderOutput(*world, code, *output);
+    return code;
+}
+
+[[gnu::cold]] int decodeDebugged(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
+{
+    const VyrDecodeEntry decode = linkedEntries(*world).decode;
+    const Restore decFlags{world->decFlags};
+    printDecoderInput(*world, *input, flags);
+    const int code = decode(world, pdu, input, value, flags);
+    if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
+    if (debugs(*world)) printDecoderOutput(*world, code, *pdu, *value);
+    return code;
 }
 
 } // namespace
@@ -49,17 +90,15 @@ using namespace vyr;
 int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    if (!value || !output) return refuse(*world, 'E', Row::nullArgument);
-    VyrEncodeEntry encode = nullptr;
-    if (const int code = begin(*world, 'E', &CoderEntries::encode, encode)) return code;
+    if (!value || !output) return refuseArgument(*world, 'E');
+    VyrEncodeEntry encode = linkedEntries(*world).encode;
+    if (!encode || !world->controlTable) return refuseWorld(*world, 'E', encode != nullptr);
+    if (debugs(*world)) encode = encodeDebugged;
+    forgetLastCall(*world);
 
-    const Restore encFlags{world->encFlags};
-    std::uint32_t flags = world->encFlags & ~BUFFER_PROVIDED;
-    if (output->value) flags |= BUFFER_PROVIDED;
-
-    if (debugs(*world)) printEncoderInput(*world, pdu, value, flags);
-    const int code = encode(world, pdu, value, output, flags);
-    if (debugs(*world)) printEncoderOutput(*world, code, *output);
+    const std::uint32_t flags = world->encFlags;
+    const int code = encode(world, pdu, value, output, output->value ? flags | BUFFER_PROVIDED : flags & ~BUFFER_PROVIDED);
+    world->encFlags = flags;
     if (code != 0) output->length = 0;
     return code;
 }
@@ -68,29 +107,30 @@ int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
     const bool nested = world->block && world->block->nestedCall;
-    if (!pdu || !input || !value || (!input->value && !nested)) return refuse(*world, 'D', Row::nullArgument);
+    if (!pdu || !input || !value || (!input->value && !nested)) return refuseArgument(*world, 'D');
 
     // The value begins at the first multiple of 8 in the caller's area.
     const bool inArea = !nested && *value;
-    const std::uint32_t skipped = inArea ? -reinterpret_cast<std::uintptr_t>(*value) % 8 : 0;
-    if (inArea && world->decLength <= skipped) return refuse(*world, 'D', Row::outputBufferTooSmall, world->decLength);
+    const auto skipped = [&] { return static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(*value) % 8); };
+    if (inArea && world->decLength <= skipped()) return refuseArea(*world);
 
-    VyrDecodeEntry decode = nullptr;
-    if (const int code = begin(*world, 'D', &CoderEntries::decode, decode)) return code;
+    VyrDecodeEntry decode = linkedEntries(*world).decode;
+    if (!decode || !world->controlTable) return refuseWorld(*world, 'D', decode != nullptr);
+    if (debugs(*world) && !nested) decode = decodeDebugged;
 
-    const Restore decFlags{world->decFlags};
-    std::uint32_t flags = nested ? world->nestedDecFlags : world->decFlags & ~BUFFER_PROVIDED;
+    const std::uint32_t decFlags = world->decFlags;
+    std::uint32_t flags = nested ? world->nestedDecFlags : decFlags & ~BUFFER_PROVIDED;
     if (inArea) {
-        *value = static_cast<unsigned char*>(*value) + skipped;
-        world->decLength -= skipped;
+        world->decLength -= skipped();
+        *value = static_cast<unsigned char*>(*value) + skipped();
         flags |= BUFFER_PROVIDED;
     }
     if (world->encRules == VYR_DER) flags &= ~VYR_RELAXED;
+    forgetLastCall(*world);
 
-    if (debugs(*world) && !nested) printDecoderInput(*world, *input, flags);
     const int code = decode(world, pdu, input, value, flags);
+    world->decFlags = decFlags;
     if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
-    if (debugs(*world) && !nested) printDecoderOutput(*world, code, *pdu, *value);
     return code;
 }
 

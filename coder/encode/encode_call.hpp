@@ -33,20 +33,39 @@ class EncodeCall
 {
 public:
     EncodeCall(VyrGlobal& world, const EncodeRules& rules, int pdu, const void* value, VyrBuf& buffer)
-        : world{world}, pdu{pdu}, blocks{buffer.value, buffer.length}, rules_{rules}, value_{value}, buffer_{buffer}
+        : world{world},
+          pdu{pdu},
+          blocks{buffer.value, buffer.length},
+          rules_{rules},
+          value_{value},
+          buffer_{buffer},
+          outerFlags_{world.encFlags}
     {
     }
 
     // write(*this) encodes the root value and returns what Output::finish gave. failed() runs first in the clean-up.
     template <class Write, class Failed>
-    int run(std::uint32_t callFlags, Write&& write, Failed&& failed)
+    [[gnu::always_inline]] int run(std::uint32_t callFlags, Write&& write, Failed&& failed)
     {
-        auto writeStep = [&](Call&) { buffer_.length = static_cast<std::uint32_t>(write(*this)); };
-        auto failedStep = [&](Call&) { failed(); };
-        return runSteps(callFlags, Step{writeStep}, Step{failedStep});
+        // Captured, the rules are a constant to the compiler; as a member they are not.
+        const auto work = [ this, &rules = rules_, &write ](Call & call) __attribute__((always_inline))
+        {
+            begin(call, rules);
+            {
+                const Frame frame{world, *type};
+                buffer_.length = static_cast<std::uint32_t>(write(*this));
+            }
+            end();
+        };
+        return runCall(world, {rules_.registry, Direction::encode}, callFlags, work, [this, &failed](Call&) {
+            world.encFlags = outerFlags_;
+            buffer_.length = 0;
+            failed();
+            cleanUp();
+        });
     }
     template <class Write>
-    int run(std::uint32_t callFlags, Write&& write)
+    [[gnu::always_inline]] int run(std::uint32_t callFlags, Write&& write)
     {
         return run(callFlags, write, [] {});
     }
@@ -63,13 +82,32 @@ public:
     const std::uint8_t* place = nullptr; // holds the root value, or the pointer to it
 
 private:
-    int runSteps(std::uint32_t callFlags, Step write, Step failed);
-    void encode(Call& call, Step write);
+    [[gnu::always_inline]] void begin(Call& call, const EncodeRules& rules)
+    {
+        type = &resolvePdu(world, pdu);
+        call.top.number = pdu;
+        isNested = call.nested;
+        world.encFlags = flags = call.flags = allowedFlags(world, call.flags); // nested calls go by them as well
+        checkConstraints(call, pdu, value_, rules.isChecked);
+
+        if (rules.writesForward) isForward = rules.writesForward(world, *type, flags);
+        blocks.begin(call, !rules.writesForward || isForward);
+        isWalking_ = true;
+        const auto size = static_cast<std::uint32_t>(placeSize(*type));
+        place = static_cast<const std::uint8_t*>(memory::beginValueWalk(world, value_, size));
+    }
+    [[gnu::always_inline]] void end()
+    {
+        if (!blocks.isCounted) buffer_.value = static_cast<unsigned char*>(blocks.handle);
+        memory::endValueWalk(world, value_);
+        world.encFlags = outerFlags_;
+    }
     void cleanUp();
 
     const EncodeRules& rules_;
     const void* const value_;
     VyrBuf& buffer_;
+    const std::uint32_t outerFlags_;
     bool isWalking_ = false;
 };
 

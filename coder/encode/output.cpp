@@ -9,40 +9,11 @@
 
 namespace vyr {
 
-void OutputBlocks::begin(const Call& call, bool isForward)
-{
-    VyrGlobal& world = call.world;
-    isCounted = (call.flags & DETERMINE_ENC_LENGTH) != 0;
-    if (isCounted) handle = nullptr; // the caller's buffer needs no room for what is only counted
-    if (!handle) size = 0;
-
-    // The memory manager may send the outermost encoding into a file.
-    const Restore decFlags{world.decFlags, call.nested ? world.decFlags : world.decFlags | SMART_POINTER};
-    const int object = handle ? memory::testObj(world, handle) : VYR_OBJECT_NONE;
-    if (object == VYR_FILE || object == VYR_SOCKET)
-        keep = isForward;
-    else if (handle)
-        keep = isForward ? !(call.flags & BACK_ALIGN) : (call.flags & FRONT_ALIGN) != 0;
-    isOpen = true;
-    block = memory::beginOutput(world, &handle, &size, isForward);
-}
-
 void OutputBlocks::discard(VyrGlobal& world)
 {
     memory::discardOutput(world);
     if (isOpen) memory::finishOutput(world, &handle, 0, 0);
     isOpen = false;
-}
-
-template <Order order>
-std::uint64_t BasicOutput<order>::finish()
-{
-    const std::uint64_t length = passed_ + used();
-    if (length > UINT32_MAX) raise(world_, Row::lengthTooLong, length);
-    const std::uint32_t last = blocks_.isCounted ? 0 : static_cast<std::uint32_t>(used());
-    const std::uint32_t finished = memory::finishOutput(world_, &blocks_.handle, last, blocks_.keep);
-    blocks_.isOpen = false;
-    return blocks_.isCounted ? length : finished;
 }
 
 template <Order order>

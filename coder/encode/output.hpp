@@ -18,6 +18,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/value.hpp"
@@ -45,6 +46,28 @@ struct OutputBlocks
     void discard(VyrGlobal& world);
 };
 
+[[gnu::always_inline]] inline void OutputBlocks::begin(const Call& call, bool isForward)
+{
+    VyrGlobal& world = call.world;
+    if (call.flags & DETERMINE_ENC_LENGTH) [[unlikely]] {
+        isCounted = true;
+        handle = nullptr; // the caller's buffer needs no room for what is only counted
+    }
+
+    // The memory manager may send the outermost encoding into a file.
+    const Restore decFlags{world.decFlags, call.nested ? world.decFlags : world.decFlags | SMART_POINTER};
+    if (handle) {
+        const int object = memory::testObj(world, handle);
+        const bool isRealigned =
+            (call.flags & (isForward ? BACK_ALIGN : FRONT_ALIGN)) && object != VYR_FILE && object != VYR_SOCKET;
+        keep = isForward != isRealigned;
+    } else {
+        size = 0;
+    }
+    isOpen = true;
+    block = memory::beginOutput(world, &handle, &size, isForward);
+}
+
 template <Order order>
 class BasicOutput
 {
@@ -59,7 +82,15 @@ public:
     BasicOutput& operator=(const BasicOutput&) = delete;
 
     // Ends the output and returns the length of the encoding.
-    std::uint64_t finish();
+    std::uint64_t finish()
+    {
+        const std::uint64_t length = passed_ + used();
+        if (length > UINT32_MAX) raise(world_, Row::lengthTooLong, length);
+        const std::uint32_t last = blocks_.isCounted ? 0 : static_cast<std::uint32_t>(used());
+        const std::uint32_t finished = memory::finishOutput(world_, &blocks_.handle, last, blocks_.keep);
+        blocks_.isOpen = false;
+        return blocks_.isCounted ? length : finished;
+    }
 
     // Octets so far.
     std::size_t written() const { return isForward ? position() - start_ : start_ - position(); }

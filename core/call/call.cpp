@@ -17,65 +17,7 @@ constinit thread_local Undo* Undo::innermost = nullptr;
 
 namespace {
 
-std::uint32_t settleTrapping(std::uint32_t flags, Trap trap)
-{
-    const bool traps = (flags & VYR_TRAP_ACCESS_VIOLATIONS) || (trap == Trap::unlessRefused && !(flags & TRAPPING));
-    return traps ? (flags & ~TRAPPING) | VYR_TRAP_ACCESS_VIOLATIONS : flags | TRAPPING;
-}
-
-// The world's words that belong to a call, for its length.
-class CallWords : Undo
-{
-public:
-    CallWords(Call& call, const CallKind& kind)
-        : Undo{[](Undo& undo) { static_cast<CallWords&>(undo).putBack(); }},
-          world_{call.world},
-          errorRoutine_{world_.errorRoutine},
-          frames_{world_.frames},
-          walkTable_{world_.walkTable},
-          internalFlags_{world_.internalFlags}
-    {
-        settle();
-        VyrGlobal& world = world_;
-        world.errorRoutine = kind.errorRoutine;
-        world.frames = &call.top;
-        world.walkTable = world.controlTable;
-        world.internalFlags &=
-            ~std::uint32_t{VYR_IF_FAULT_SEEN | VYR_IF_TRAP_ARMED | VYR_IF_TRACING | VYR_IF_PRINT_ERRORS | VYR_IF_NO_POSITION};
-        if (call.traps()) world.internalFlags |= VYR_IF_TRAP_ARMED;
-        if (call.flags & (DEBUGPDU | VYR_PRINT_MESSAGES)) world.internalFlags |= VYR_IF_PRINT_ERRORS;
-        if (kind.coder()) {
-            world.decoding = kind.direction == Direction::decode;
-            world.callerIsDecoder = world.decoding;
-            world.firstError = 0;
-            world.perFirstError = 0;
-            world.pduNumber = 0;
-        }
-        world.msgBuf = world.errMsg;
-    }
-    ~CallWords()
-    {
-        settle();
-        putBack();
-    }
-
-private:
-    void putBack()
-    {
-        world_.errorRoutine = errorRoutine_;
-        world_.frames = frames_;
-        world_.walkTable = walkTable_;
-        world_.internalFlags = internalFlags_;
-    }
-
-    VyrGlobal& world_;
-    const VyrErrorRoutine errorRoutine_;
-    VyrFrame* const frames_;
-    const VyrControlTable* const walkTable_;
-    const std::uint32_t internalFlags_;
-};
-
-// What a fault leaves to do wherever it happens.
+// Work under a trap: after a fault, the Restore guards that it has made are run.
 class TrappedWork : public platform::Trapped
 {
 public:
@@ -93,7 +35,7 @@ public:
 
     void run() override { result_ = step_(call_); }
 
-    // The message of the coders names the way to the value, so it is written while the frames of the walk still stand.
+    // The coders' message names the path to the value, so it is written before the jump, while the walk's frames exist.
     void describe(int signal) noexcept override
     {
         VyrGlobal& world = call_.world;
@@ -115,8 +57,8 @@ private:
     bool described_ = false;
 };
 
-// Tells everyone who wants to hear of a fault, with all the means that its handler lacked. The application's routines may fault
-// in their turn; that changes nothing more.
+// Passes a fault to the error routine and the application's hooks, which the signal handler must not call. A second fault in
+// one of them is ignored.
 class FaultReport final : public TrappedWork
 {
 public:
@@ -147,7 +89,7 @@ int runTrapped(Call& call, Step step)
     unwind(codeOf(Row::memoryFault));
 }
 
-// What came of a step: it failed, or it returned a code of its own.
+// The code that a step returned or failed with.
 struct Outcome
 {
     int code;
@@ -160,55 +102,81 @@ Outcome failed(Call& call, int code)
     return {code ? code : VYR_RC_SERIOUS_ERROR, true};
 }
 
-// Inside another call that traps, a call does so too: a fault must not pass by its clean-up.
 Outcome run(Call& call, Step step)
 {
     try {
-        return {call.traps() || platform::isTrapping() ? runTrapped(call, step) : step(call), false};
+        return {platform::isTrapping() ? runTrapped(call, step) : step(call), false};
     } catch (const CallFailure& failure) {
         return failed(call, failure.code);
     } catch (const std::bad_alloc&) {
-        call.world.frames = &call.top;
-        return failed(call, attempt([&] { raise(call.world, Row::outOfMemory); }));
+        return failed(call, reportOutOfMemory(call));
     }
 }
 
+// All steps of a call that traps. Each has a trap of its own; this one around them makes them share one installation of the
+// signal handlers, which is what costs time.
+class TrappingCall final : public TrappedWork
+{
+public:
+    TrappingCall(Call& call, const CallKind& kind, Step work, Step cleanUp)
+        : call_{call}, kind_{kind}, work_{work}, cleanUp_{cleanUp}
+    {
+    }
+
+    void run() override
+    {
+        auto begin = [&](Call&) { call_.begin(kind_); };
+        auto work = [&](Call&) {
+            const int result = work_(call_);
+            call_.end();
+            return result;
+        };
+        Outcome outcome = vyr::run(call_, Step{begin});
+        if (!outcome.failed) {
+            outcome = vyr::run(call_, Step{work});
+            if (outcome.failed) outcome.code = cleanUpAfter(outcome.code, call_, cleanUp_);
+        }
+        result_ = outcome.code;
+    }
+    void describe(int) noexcept override {}
+
+    int result() const { return result_; }
+
+private:
+    Call& call_;
+    const CallKind& kind_;
+    Step work_;
+    Step cleanUp_;
+    int result_ = codeOf(Row::memoryFault);
+};
+
 } // namespace
 
-int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step work, Step cleanUp)
+int runTrappingCall(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp)
 {
-    Call call{world, settleTrapping(flags, kind.trap), world.block && world.block->nestedCall != 0,
-              VyrFrame{nullptr, nullptr, nullptr, 0, VYR_FRAME_TOP}};
-    const CallWords words{call, kind};
+    Call call{world, kind, kind.traps(flags) ? (flags & ~TRAPPING) | VYR_TRAP_ACCESS_VIOLATIONS : flags | TRAPPING};
     std::optional<Registration> registration;
-    bool inMemoryCall = false;
+    if (call.traps()) {
+        world.internalFlags |= VYR_IF_TRAP_ARMED;
+        if (const int refused = attempt([&] { registration.emplace(world, kind.registry); })) return refused;
+    }
+    TrappingCall steps{call, kind, work, cleanUp};
+    platform::runTrapped(steps);
+    return steps.result();
+}
 
-    const int refused = attempt([&] {
-        if (call.traps()) registration.emplace(world, kind.registry);
-        if (!world.memMgr) unwind(VYR_RC_NO_MEMORY_MANAGER);
-        if (!kind.coder()) return;
-        if (world.controlTable->version != VYR_TABLE_VERSION) raise(world, Row::versionMismatch, VYR_TABLE_VERSION);
-        // A contained value is decoded on the world of the call around it, inside that call's use of the memory manager.
-        if (call.nested && kind.direction == Direction::decode) return;
-        memory::beginCall(world);
-        inMemoryCall = true;
-    });
-    if (refused) return refused;
+int reportOutOfMemory(Call& call)
+{
+    call.world.frames = &call.top;
+    return attempt([&] { raise(call.world, Row::outOfMemory); });
+}
 
-    auto endMemoryCall = [&](Call&) {
-        if (std::exchange(inMemoryCall, false)) memory::endCall(world);
-    };
-    auto allWork = [&](Call& running) {
-        const int result = work(running);
-        endMemoryCall(running);
-        return result;
-    };
-    const Outcome outcome = run(call, Step{allWork});
-    if (!outcome.failed) return outcome.code;
-
-    call.code = outcome.code;
+int cleanUpAfter(int code, Call& call, Step cleanUp)
+{
+    call.code = failed(call, code).code;
+    auto end = [](Call& failing) { failing.end(); };
     const bool undone = !run(call, cleanUp).failed;
-    const bool ended = !run(call, Step{endMemoryCall}).failed;
+    const bool ended = !run(call, Step{end}).failed;
     return undone && ended ? call.code : VYR_RC_SERIOUS_ERROR;
 }
 

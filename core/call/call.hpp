@@ -10,19 +10,26 @@
 //     }
 //
 // The result is 0, or what the work returned, or the code of the row that it raised; 18 when the clean-up fails too. The
-// world's words of a running call get their former values back, so calls nest. What fails before the work begins (the call's
-// registration, a table of another version) needs no clean-up and gets none.
+// world's fields that describe the running call are restored at the end, so calls nest. A failure before the work begins (the
+// call's registration, a table of another version) needs no clean-up and gets none.
 //
-// Between work and clean-up a trapped memory fault looks like any other failure, with one difference: destructors did not run.
-// Locals of the work must not own memory. What has to be freed after a failure belongs to the memory manager's call, to the
-// world, or to a variable outside of both lambdas.
+// To the clean-up a trapped memory fault looks like any other failure, with one difference: destructors did not run. So locals
+// of the work must not own memory. What has to be freed after a failure belongs to the memory manager's call, to the world, or
+// to a variable outside of both lambdas.
+//
+// runCall is inlined into its entry, because for a small message this frame is most of the cost. Calls that trap faults, and
+// all that follows a failure, are out of line in call.cpp.
 #pragma once
 
 #include <cstdint>
+#include <new>
 #include <type_traits>
+#include <utility>
 
 #include "core/base/errors.hpp"
 #include "core/call/registry.hpp"
+#include "core/memory/manager.hpp"
+#include "platform/fault_trap.hpp"
 #include "vyr/flags.h"
 #include "vyr/world_block.h"
 
@@ -32,7 +39,7 @@ enum class Direction : std::uint8_t
 {
     encode,
     decode,
-    service // copies, compares, prints, ...: brings its own rules for control table and memory manager
+    service // copies, compares, prints, ...: checks the control table and begins the memory manager's call itself
 };
 
 enum class Trap : std::uint8_t
@@ -49,17 +56,74 @@ struct CallKind
     VyrErrorRoutine errorRoutine = vyrDenError;
 
     constexpr bool coder() const { return direction != Direction::service; }
+    constexpr bool traps(std::uint32_t flags) const
+    {
+        return (flags & VYR_TRAP_ACCESS_VIOLATIONS) || (trap == Trap::unlessRefused && !(flags & TRAPPING));
+    }
 };
 
-struct Call
+// A running call. The world describes it for as long as this object lives.
+class Call
 {
-    VyrGlobal& world;
-    std::uint32_t flags; // of this call: carry TRAPPING or VYR_TRAP_ACCESS_VIOLATIONS, never both
-    bool nested;         // another call runs on the world, or the world was made for one
-    VyrFrame top;        // the outermost frame: put the PDU number into it
-    int code = 0;        // in the clean-up: why the work failed. Changing it changes what the caller gets
+public:
+    [[gnu::always_inline]] Call(VyrGlobal& world, const CallKind& kind, std::uint32_t flags)
+        : world{world},
+          flags{flags},
+          nested{world.block && world.block->nestedCall != 0},
+          outerRoutine_{std::exchange(world.errorRoutine, kind.errorRoutine)},
+          outerTable_{std::exchange(world.walkTable, world.controlTable)},
+          outerFrames_{std::exchange(world.frames, &top)},
+          outerFlags_{world.internalFlags}
+    {
+        constexpr std::uint32_t perCall =
+            VYR_IF_FAULT_SEEN | VYR_IF_TRAP_ARMED | VYR_IF_TRACING | VYR_IF_PRINT_ERRORS | VYR_IF_NO_POSITION;
+        world.internalFlags = (outerFlags_ & ~perCall) | (flags & (DEBUGPDU | VYR_PRINT_MESSAGES) ? VYR_IF_PRINT_ERRORS : 0);
+        world.msgBuf = world.errMsg;
+        if (!kind.coder()) return;
+        world.decoding = world.callerIsDecoder = kind.direction == Direction::decode;
+        world.firstError = world.perFirstError = 0;
+        world.pduNumber = 0;
+    }
+    [[gnu::always_inline]] ~Call()
+    {
+        world.errorRoutine = outerRoutine_;
+        world.frames = outerFrames_;
+        world.walkTable = outerTable_;
+        world.internalFlags = outerFlags_;
+    }
+    Call(const Call&) = delete;
+    Call& operator=(const Call&) = delete;
 
     bool traps() const { return (flags & TRAPPING) == 0; }
+
+    // For runCall: around the work. end is safe to repeat.
+    [[gnu::always_inline]] void begin(const CallKind& kind)
+    {
+        if (!world.memMgr) unwind(VYR_RC_NO_MEMORY_MANAGER);
+        if (!kind.coder()) return;
+        if (world.controlTable->version != VYR_TABLE_VERSION) raise(world, Row::versionMismatch, VYR_TABLE_VERSION);
+        // A contained value is decoded on the world of the enclosing call, inside that one's memory manager call.
+        if (nested && kind.direction == Direction::decode) return;
+        memory::beginCall(world);
+        inMemoryCall_ = true;
+    }
+    void end()
+    {
+        if (std::exchange(inMemoryCall_, false)) memory::endCall(world);
+    }
+
+    VyrGlobal& world;
+    std::uint32_t flags; // of this call: carry TRAPPING or VYR_TRAP_ACCESS_VIOLATIONS, never both
+    const bool nested;   // another call runs on the world, or the world was made for one
+    VyrFrame top{nullptr, nullptr, nullptr, 0, VYR_FRAME_TOP}; // the outermost frame: put the PDU number into it
+    int code = 0; // in the clean-up: why the work failed. Changing it changes what the caller gets
+
+private:
+    bool inMemoryCall_ = false;
+    const VyrErrorRoutine outerRoutine_;
+    const VyrControlTable* const outerTable_;
+    VyrFrame* const outerFrames_;
+    const std::uint32_t outerFlags_;
 };
 
 // A reference to one of the lambdas of runCall.
@@ -73,9 +137,9 @@ public:
     }
     int operator()(Call& call) const { return run_(action_, call); }
 
-private:
+    // A lambda without a result counts as returning 0.
     template <class Action>
-    static int invoke(Action& action, Call& call)
+    [[gnu::always_inline]] static int invoke(Action& action, Call& call)
     {
         if constexpr (std::is_void_v<std::invoke_result_t<Action&, Call&>>) {
             action(call);
@@ -85,6 +149,7 @@ private:
         }
     }
 
+private:
     void* action_;
     int (*run_)(void*, Call&);
 };
@@ -94,14 +159,6 @@ inline std::uint32_t serviceFlags(const VyrGlobal& world)
 {
     const std::uint32_t flags = world.encFlags | world.decFlags;
     return flags & TRAPPING ? flags & ~VYR_TRAP_ACCESS_VIOLATIONS : flags;
-}
-
-int runSteps(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Step work, Step cleanUp);
-
-template <class Work, class CleanUp>
-int runCall(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Work&& work, CleanUp&& cleanUp)
-{
-    return runSteps(world, kind, flags, Step{work}, Step{cleanUp});
 }
 
 // For work that may fail without ending the call, such as trying an alternative: the code of the failure, or 0. What it changed
@@ -115,6 +172,43 @@ int attempt(Work&& work)
     } catch (const CallFailure& failure) {
         return failure.code;
     }
+}
+
+// The out-of-line parts of runCall.
+int runTrappingCall(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp);
+[[gnu::cold]] int reportOutOfMemory(Call& call);
+[[gnu::cold]] int cleanUpAfter(int code, Call& call, Step cleanUp);
+
+// Only copies of the lambdas are passed out of line, so that the compiler can keep the captures of the originals in registers.
+template <class Work, class CleanUp>
+[[gnu::always_inline]] inline int runCall(VyrGlobal& world, const CallKind& kind, std::uint32_t flags, Work work,
+                                          CleanUp cleanUp)
+{
+    // A call inside one that traps does so too: a fault must not skip its clean-up.
+    if (kind.traps(flags) || platform::isTrapping()) [[unlikely]] {
+        std::pair copies{work, cleanUp};
+        return runTrappingCall(world, kind, flags, Step{copies.first}, Step{copies.second});
+    }
+
+    Call call{world, kind, flags | TRAPPING};
+    try {
+        call.begin(kind);
+    } catch (const CallFailure& refusal) {
+        return refusal.code ? refusal.code : VYR_RC_SERIOUS_ERROR;
+    }
+
+    int code;
+    try {
+        const int result = Step::invoke(work, call);
+        if (kind.coder()) call.end();
+        return result;
+    } catch (const CallFailure& failure) {
+        code = failure.code;
+    } catch (const std::bad_alloc&) {
+        code = reportOutOfMemory(call);
+    }
+    CleanUp copy = cleanUp;
+    return cleanUpAfter(code, call, Step{copy});
 }
 
 // ---- PDU numbers ----

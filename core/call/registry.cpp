@@ -7,6 +7,23 @@
 #include "platform/process.hpp"
 
 namespace vyr {
+namespace {
+
+void linkEntry(VyrCallRegistration& entry, VyrCallRegistration*& list)
+{
+    entry.next = list;
+    entry.back = &list;
+    if (list) list->back = &entry.next;
+    list = &entry;
+}
+
+void unlinkEntry(const VyrCallRegistration& entry)
+{
+    *entry.back = entry.next;
+    if (entry.next) entry.next->back = entry.back;
+}
+
+} // namespace
 
 VyrCallRegistration*& runningCalls(Registry registry)
 {
@@ -14,12 +31,19 @@ VyrCallRegistration*& runningCalls(Registry registry)
     return lists[static_cast<int>(registry)];
 }
 
-Registration::Registration(VyrGlobal& world, Registry registry) : list_{&runningCalls(registry)}
+// The process id stays 0: it takes a system call, and only serves to find an entry, which the destructor needn't do.
+Registration::Registration(VyrGlobal& world, Registry registry) : entry_{.thread = platform::threadId(), .world = &world}
 {
-    if (!vyr_serializeGlobalAccess(&world, &entry_, list_)) raise(world, Row::serializationFailed);
+    if (!world.critSect) raise(world, Row::serializationFailed);
+    const std::lock_guard guard{libraryLock()};
+    linkEntry(entry_, runningCalls(registry));
 }
 
-Registration::~Registration() { vyr_serializeGlobalAccess(nullptr, nullptr, list_); }
+Registration::~Registration()
+{
+    const std::lock_guard guard{libraryLock()};
+    unlinkEntry(entry_);
+}
 
 } // namespace vyr
 
@@ -33,15 +57,13 @@ int vyr_serializeGlobalAccess(VyrGlobal* world, VyrCallRegistration* registratio
     const std::uintptr_t process = platform::processId();
     const std::uintptr_t thread = platform::threadId();
     if (world) {
-        *registration = {*list, list, process, thread, world};
-        if (*list) (*list)->back = &registration->next;
-        *list = registration;
+        *registration = {.process = process, .thread = thread, .world = world};
+        linkEntry(*registration, *list);
         return 1;
     }
     for (VyrCallRegistration* entry = *list; entry; entry = entry->next) {
         if (entry->process != process || entry->thread != thread) continue;
-        *entry->back = entry->next;
-        if (entry->next) entry->next->back = entry->back;
+        unlinkEntry(*entry);
         return 1;
     }
     return 0;

@@ -41,7 +41,6 @@ public:
 
 private:
     VyrCallRegistration entry_;
-    VyrCallRegistration** list_;
 };
 
 } // namespace vyr

@@ -11,13 +11,6 @@
 namespace vyr {
 namespace {
 
-// Ends the running call. Outside of calls there is nothing to end, and the caller gets the code.
-int endCall(const VyrGlobal& world, int code)
-{
-    if (world.errorRoutine) unwind(code);
-    return code;
-}
-
 void tellHookObject(VyrGlobal& world, Row row, const void* detail)
 {
     if (!world.errorHookObject) return;
@@ -73,23 +66,54 @@ bool goesOn(const VyrGlobal& world, Row row)
     return ber && world.decoding == 1 && printing && !isSevere(row);
 }
 
+struct Verdict
+{
+    int code;
+    bool endsCall;
+};
+
+// All that vyrDenError does, short of throwing.
+[[gnu::noinline]] Verdict describe(VyrGlobal& world, Row row, const void* detail)
+{
+    tellHookObject(world, row, detail);
+    if (row == Row::memoryManagerFailed && detail) world.cstrMsgIndex = load<std::uint32_t>(detail);
+
+    char local[messageRoom];
+    const std::span<char> buffer{world.msgBuf ? world.msgBuf : local, messageRoom};
+    const char* const text = writeMessage(world, buffer, row, detail);
+    if (text) announce(world, row, text);
+    const bool inCall = world.errorRoutine != nullptr; // outside of calls there is nothing to end
+    if (!text) return {VYR_RC_OUT_OF_MEMORY, inCall};
+    return {codeOf(row), inCall && !goesOn(world, row)};
+}
+
+// Calls the world's error routine. The two of this file are not left to throw: our caller does, which saves the unwinder
+// frames.
+Verdict consultErrorRoutine(VyrGlobal& world, Row row, const void* detail)
+{
+    if (world.errorRoutine == vyrDenError) return describe(world, row, detail);
+    if (!world.errorRoutine || world.errorRoutine == failSilently) return {codeOf(row), true};
+    world.errorRoutine(&world, static_cast<int>(row), detail);
+    return {codeOf(row), false};
+}
+
 } // namespace
 
 void unwind(int code) { throw CallFailure{code}; }
 
 void report(VyrGlobal& world, Row row, Detail detail)
 {
-    if (!world.errorRoutine) unwind(codeOf(row));
-    world.errorRoutine(&world, static_cast<int>(row), detail.address());
+    const Verdict verdict = consultErrorRoutine(world, row, detail.address());
+    if (verdict.endsCall) throw CallFailure{verdict.code};
 }
 
 void raise(VyrGlobal& world, Row row, Detail detail)
 {
-    report(world, row, detail);
-    unwind(codeOf(row));
+    const Verdict verdict = consultErrorRoutine(world, row, detail.address());
+    throw CallFailure{verdict.code};
 }
 
-int failSilently(VyrGlobal*, int row, const void*) { unwind(codeOf(static_cast<Row>(row))); }
+int failSilently(VyrGlobal*, int row, const void*) { throw CallFailure{codeOf(static_cast<Row>(row))}; }
 
 void announceMessage(VyrGlobal& world, Row row, Detail detail)
 {
@@ -106,17 +130,9 @@ int vyrDenError(VyrGlobal* world, int number, const void* detail)
 {
     const Row row = static_cast<Row>(number);
     if (!world) return codeOf(row);
-
-    tellHookObject(*world, row, detail);
-    if (row == Row::memoryManagerFailed && detail) world->cstrMsgIndex = load<std::uint32_t>(detail);
-
-    char local[messageRoom];
-    const std::span<char> buffer{world->msgBuf ? world->msgBuf : local, messageRoom};
-    const char* const text = writeMessage(*world, buffer, row, detail);
-    if (!text) return endCall(*world, VYR_RC_OUT_OF_MEMORY);
-
-    announce(*world, row, text);
-    return goesOn(*world, row) ? codeOf(row) : endCall(*world, codeOf(row));
+    const Verdict verdict = describe(*world, row, detail);
+    if (verdict.endsCall) throw CallFailure{verdict.code};
+    return verdict.code;
 }
 
 int vyr_apiError(VyrGlobal* world, char* buffer, int number, int letter, const void* detail)

@@ -41,29 +41,6 @@ constexpr std::uint32_t releaseFlags[] = {0, 0x280FF, 0x280FE, 0x28080, 0x28000,
 
 } // namespace
 
-bool isSet(const VyrWorldBlock& block, RulesBit bit)
-{
-    const int number = static_cast<int>(bit);
-    if (!block.linkedRulesPtr) return true;
-    return number <= block.linkedRulesCount && (block.linkedRulesPtr[number / 32] >> number % 32 & 1) != 0;
-}
-
-CoderEntries coderEntries(const VyrWorldBlock& block, std::uint32_t rules)
-{
-    switch (rules) {
-        case VYR_BER:
-        case VYR_DER:
-        case VYR_CER: return {block.berEncode, block.berDecode};
-        case VYR_PER_ALIGNED:
-        case VYR_PER_UNALIGNED: return {block.perEncode, block.perDecode};
-        case VYR_XER:
-        case VYR_CXER: return {block.xerEncode, block.xerDecode};
-        case VYR_EXER: return {block.exerEncode, block.exerDecode};
-        case VYR_OER: return {block.oerEncode, block.oerDecode};
-        default: return {};
-    }
-}
-
 bool rulesLinked(const VyrGlobal& world, std::uint32_t rules)
 {
     if (!world.block) return false;

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "vyr/settings.h"
 #include "vyr/world_block.h"
 
 namespace vyr {
@@ -26,7 +27,12 @@ enum class RulesBit : int
 };
 
 // A bit beyond VyrWorldBlock.linkedRulesCount is not set.
-bool isSet(const VyrWorldBlock& block, RulesBit bit);
+inline bool isSet(const VyrWorldBlock& block, RulesBit bit)
+{
+    const int number = static_cast<int>(bit);
+    if (!block.linkedRulesPtr) return true;
+    return number <= block.linkedRulesCount && (block.linkedRulesPtr[number / 32] >> number % 32 & 1) != 0;
+}
 
 // The coder of some rules (VyrEncodingRules); either entry is NULL when it is not linked.
 struct CoderEntries
@@ -36,7 +42,22 @@ struct CoderEntries
 
     bool any() const { return encode || decode; }
 };
-CoderEntries coderEntries(const VyrWorldBlock& block, std::uint32_t rules);
+
+inline CoderEntries coderEntries(const VyrWorldBlock& block, std::uint32_t rules)
+{
+    switch (rules) {
+        case VYR_BER:
+        case VYR_DER:
+        case VYR_CER: return {block.berEncode, block.berDecode};
+        case VYR_PER_ALIGNED:
+        case VYR_PER_UNALIGNED: return {block.perEncode, block.perDecode};
+        case VYR_XER:
+        case VYR_CXER: return {block.xerEncode, block.xerDecode};
+        case VYR_EXER: return {block.exerEncode, block.exerDecode};
+        case VYR_OER: return {block.oerEncode, block.oerDecode};
+        default: return {};
+    }
+}
 
 // The answer that vyrSetEncodingRules gives. False for a world without a block and for rules that don't exist.
 bool rulesLinked(const VyrGlobal& world, std::uint32_t rules);
