@@ -43,14 +43,10 @@ constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", 
     return refuse(world, letter, Row::noControlTable);
 }
 
-// refuse takes the address of its detail, which would give the callers a stack frame before they need one.
+// Out of line, because refuse takes the address of its detail, which would cost the callers a larger stack frame.
 [[gnu::cold, gnu::noinline]] int refuseArgument(VyrGlobal& world, char letter)
 {
     return refuse(world, letter, Row::nullArgument);
-}
-[[gnu::cold, gnu::noinline]] int refuseArea(VyrGlobal& world)
-{
-    return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
 }
 
 void forgetLastCall(VyrGlobal& world)
@@ -82,6 +78,41 @@ void forgetLastCall(VyrGlobal& world)
     return code;
 }
 
+[[gnu::always_inline]] inline int runDecoder(VyrDecodeEntry decode, VyrGlobal& world, int* pdu, VyrBuf* input, void** value,
+                                             std::uint32_t flags)
+{
+    if (flags & VYR_RELAXED && world.encRules == VYR_DER) [[unlikely]]
+        flags &= ~VYR_RELAXED;
+    forgetLastCall(world);
+
+    const std::uint32_t decFlags = world.decFlags;
+    const int code = decode(&world, pdu, input, value, flags);
+    world.decFlags = decFlags;
+    if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
+    return code;
+}
+
+// For a contained value, with the flags of the enclosing call.
+[[gnu::noinline]] int decodeNested(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
+{
+    const VyrDecodeEntry decode = linkedEntries(world).decode;
+    if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
+    return runDecoder(decode, world, pdu, input, value, world.nestedDecFlags);
+}
+
+// The value begins at the first multiple of 8 in the caller's area.
+[[gnu::noinline]] int decodeIntoArea(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
+{
+    const auto skipped = static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(*value) % 8);
+    if (world.decLength <= skipped) return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
+    const VyrDecodeEntry decode = linkedEntries(world).decode;
+    if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
+
+    *value = static_cast<unsigned char*>(*value) + skipped;
+    world.decLength -= skipped;
+    return runDecoder(debugs(world) ? decodeDebugged : decode, world, pdu, input, value, world.decFlags | BUFFER_PROVIDED);
+}
+
 } // namespace
 } // namespace vyr
 
@@ -106,32 +137,16 @@ int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
 int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    const bool nested = world->block && world->block->nestedCall;
-    if (!pdu || !input || !value || (!input->value && !nested)) return refuseArgument(*world, 'D');
+    if (!pdu || !input || !value) return refuseArgument(*world, 'D');
+    if (world->block && world->block->nestedCall) [[unlikely]]
+        return decodeNested(*world, pdu, input, value);
+    if (!input->value) return refuseArgument(*world, 'D');
+    if (*value) [[unlikely]]
+        return decodeIntoArea(*world, pdu, input, value);
 
-    // The value begins at the first multiple of 8 in the caller's area.
-    const bool inArea = !nested && *value;
-    const auto skipped = [&] { return static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(*value) % 8); };
-    if (inArea && world->decLength <= skipped()) return refuseArea(*world);
-
-    VyrDecodeEntry decode = linkedEntries(*world).decode;
+    const VyrDecodeEntry decode = linkedEntries(*world).decode;
     if (!decode || !world->controlTable) return refuseWorld(*world, 'D', decode != nullptr);
-    if (debugs(*world) && !nested) decode = decodeDebugged;
-
-    const std::uint32_t decFlags = world->decFlags;
-    std::uint32_t flags = nested ? world->nestedDecFlags : decFlags & ~BUFFER_PROVIDED;
-    if (inArea) {
-        world->decLength -= skipped();
-        *value = static_cast<unsigned char*>(*value) + skipped();
-        flags |= BUFFER_PROVIDED;
-    }
-    if (world->encRules == VYR_DER) flags &= ~VYR_RELAXED;
-    forgetLastCall(*world);
-
-    const int code = decode(world, pdu, input, value, flags);
-    world->decFlags = decFlags;
-    if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
-    return code;
+    return runDecoder(debugs(*world) ? decodeDebugged : decode, *world, pdu, input, value, world->decFlags & ~BUFFER_PROVIDED);
 }
 
 std::uint32_t vyrGetBytesReadByDecoder(VyrGlobal* world) { return world ? world->bytesRead : ~std::uint32_t{0}; }

@@ -6,8 +6,9 @@ namespace vyr {
 
 void EncodeCall::cleanUp()
 {
+    if (stage_ == Stage::opening) world.decFlags = outerDecFlags_;
     if (world.block->freeScopeStack) world.block->freeScopeStack(&world);
-    if (isWalking_) memory::endValueWalk(world, value_);
+    if (stage_ == Stage::walking) memory::endValueWalk(world, value_);
     blocks.discard(world);
     dropContainedEncoding(world);
 }

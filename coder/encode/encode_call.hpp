@@ -82,6 +82,14 @@ public:
     const std::uint8_t* place = nullptr; // holds the root value, or the pointer to it
 
 private:
+    // Tells the clean-up what there is to undo.
+    enum class Stage : std::uint8_t
+    {
+        checking,
+        opening,
+        walking
+    };
+
     [[gnu::always_inline]] void begin(Call& call, const EncodeRules& rules)
     {
         type = &resolvePdu(world, pdu);
@@ -91,8 +99,12 @@ private:
         checkConstraints(call, pdu, value_, rules.isChecked);
 
         if (rules.writesForward) isForward = rules.writesForward(world, *type, flags);
+        outerDecFlags_ = world.decFlags;
+        stage_ = Stage::opening;
+        if (!isNested) world.decFlags |= SMART_POINTER; // the memory manager may send the outermost encoding into a file
         blocks.begin(call, !rules.writesForward || isForward);
-        isWalking_ = true;
+        world.decFlags = outerDecFlags_;
+        stage_ = Stage::walking;
         const auto size = static_cast<std::uint32_t>(placeSize(*type));
         place = static_cast<const std::uint8_t*>(memory::beginValueWalk(world, value_, size));
     }
@@ -108,7 +120,8 @@ private:
     const void* const value_;
     VyrBuf& buffer_;
     const std::uint32_t outerFlags_;
-    bool isWalking_ = false;
+    std::uint32_t outerDecFlags_ = 0;
+    Stage stage_ = Stage::checking;
 };
 
 } // namespace vyr

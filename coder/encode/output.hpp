@@ -18,7 +18,6 @@
 #include <span>
 #include <string_view>
 
-#include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/value.hpp"
@@ -31,8 +30,7 @@ inline std::uint8_t* callBlock(VyrGlobal& world, std::size_t size)
     return static_cast<std::uint8_t*>(memory::lockHandle(world, memory::allocHandle(world, size)));
 }
 
-// An encoding on its way to the caller, as the memory manager knows it. It outlives the encoder, so that a failed call can drop
-// it.
+// The memory manager's view of an output. It outlives the encoder, so that a failed call can discard the output.
 struct OutputBlocks
 {
     void* handle = nullptr; // the caller's buffer; then the current block; in the end the encoding
@@ -53,9 +51,6 @@ struct OutputBlocks
         isCounted = true;
         handle = nullptr; // the caller's buffer needs no room for what is only counted
     }
-
-    // The memory manager may send the outermost encoding into a file.
-    const Restore decFlags{world.decFlags, call.nested ? world.decFlags : world.decFlags | SMART_POINTER};
     if (handle) {
         const int object = memory::testObj(world, handle);
         const bool isRealigned =

@@ -77,7 +77,9 @@ public:
     {
         constexpr std::uint32_t perCall =
             VYR_IF_FAULT_SEEN | VYR_IF_TRAP_ARMED | VYR_IF_TRACING | VYR_IF_PRINT_ERRORS | VYR_IF_NO_POSITION;
-        world.internalFlags = (outerFlags_ & ~perCall) | (flags & (DEBUGPDU | VYR_PRINT_MESSAGES) ? VYR_IF_PRINT_ERRORS : 0);
+        world.internalFlags &= ~perCall;
+        if (flags & (DEBUGPDU | VYR_PRINT_MESSAGES)) [[unlikely]]
+            world.internalFlags |= VYR_IF_PRINT_ERRORS;
         world.msgBuf = world.errMsg;
         if (!kind.coder()) return;
         world.decoding = world.callerIsDecoder = kind.direction == Direction::decode;

@@ -8,7 +8,7 @@ namespace {
 
 using namespace oer;
 
-std::uint64_t encode(EncodeCall& call, Trace* trace)
+[[gnu::always_inline]] inline std::uint64_t encode(EncodeCall& call, Trace* trace)
 {
     VyrGlobal& world = call.world;
     InnerLengths lengths{world};

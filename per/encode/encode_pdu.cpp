@@ -23,7 +23,7 @@ Bit writeTraced(Encoder& encoder, const Type& type, const std::uint8_t* place)
     return encoder.write(type, 0, place);
 }
 
-std::uint64_t encodeRoot(EncodeCall& call)
+[[gnu::always_inline]] inline std::uint64_t encodeRoot(EncodeCall& call)
 {
     Encoder encoder{call.world, call.flags, call.blocks};
     const Type& type = encoder.typeOf(*call.type);
@@ -42,7 +42,7 @@ std::uint64_t encodeRoot(EncodeCall& call)
 int vyrPerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
 {
     static constexpr EncodeRules rules{Registry::perCoder};
-    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, encodeRoot);
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) { return encodeRoot(call); });
 }
 
 } // namespace vyr
