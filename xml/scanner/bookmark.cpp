@@ -20,9 +20,11 @@ PushedText::PushedText(Scanner& scanner, const Text& text, Syntax syntax)
       level_{scanner.reader_.level()},
       item_{scanner.item_},
       endTag_{scanner.lastingEndTag()},
-      lastTagEnd_{scanner.lastTagEnd_}
+      lastTagEnd_{scanner.lastTagEnd_},
+      scopeDepth_{scanner.scopeDepth_}
 {
     scanner.reader_.pushText(text, syntax);
+    scanner.scopeDepth_ = SIZE_MAX;
 }
 
 PushedText::~PushedText()
@@ -31,6 +33,7 @@ PushedText::~PushedText()
     scanner_.item_ = item_;
     scanner_.endTag_ = endTag_;
     scanner_.lastTagEnd_ = lastTagEnd_;
+    scanner_.scopeDepth_ = scopeDepth_;
 }
 
 Bookmark::Bookmark(Scanner& scanner)

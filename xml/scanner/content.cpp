@@ -184,16 +184,17 @@ std::string_view Scanner::utf8()
     return {reinterpret_cast<const char*>(utf8_), static_cast<std::size_t>(putUtf8(character(), utf8_))};
 }
 
-std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctet); }
-
-std::string_view Scanner::takeRun(std::uint8_t classes)
+template <class Class>
+std::string_view Scanner::takeRun(Class belongs)
 {
-    // The pending character may have come from a reference, or from a block that is gone.
+    if (!isInWindow()) return utf8();
     Source& source = reader_.source;
-    const bool isInWindow = item_ < 0x80 && source.at != source.begin && source.at[-1] == item_ && source.plainClass != 0;
-    if (!isInWindow) return utf8();
-    const std::string_view rest = reader_.takeRun(classes);
-    return {rest.data() - 1, rest.size() + 1};
+    const char* const first = source.at - 1;
+    source.at += runLength(asOctets({source.at, source.end}), belongs);
+    return {first, source.at};
 }
+
+std::string_view Scanner::run() { return takeRun(plainOctets); }
+std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctets); }
 
 } // namespace vyr::xml

@@ -55,7 +55,19 @@ void Namespaces::reenter(Declaration* first)
 const char* Namespaces::ofPrefix(const Name& name)
 {
     const Declaration::Prefix* const prefix = find(name.prefix());
-    if (prefix && prefix->inForce) return resolveTo(*prefix->inForce);
+    return prefix && prefix->inForce ? resolveTo(*prefix->inForce) : ofUndeclared(name);
+}
+
+const char* Namespaces::ofQName(const Name& name, std::size_t depth)
+{
+    const Declaration::Prefix* const prefix = find(name.prefix());
+    const Declaration* declaration = prefix ? prefix->inForce : nullptr;
+    while (declaration && declaration->depth > depth) declaration = declaration->shadowed;
+    return declaration ? resolveTo(*declaration) : name.hasPrefix() ? ofUndeclared(name) : nullptr;
+}
+
+const char* Namespaces::ofUndeclared(const Name& name)
+{
     if (name.prefix() == "xml") return intern({xmlNamespace, name.position});
     if (name.prefix() == "xmlns" && reader_.has(Options::keepsDeclarations)) return nullptr;
     reader_.fail(Row::xmlUndefinedPrefix, name);

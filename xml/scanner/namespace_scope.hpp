@@ -34,6 +34,9 @@ public:
     const char* ofElement(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : defaultName(); }
     const char* ofAttribute(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : nullptr; }
 
+    // As for the name of an element at this depth.
+    const char* ofQName(const Name& name, std::size_t depth);
+
 private:
     const char* defaultName() { return default_.inForce ? resolveTo(*default_.inForce) : nullptr; }
 
@@ -48,6 +51,7 @@ private:
     }
 
     const char* ofPrefix(const Name& name);
+    const char* ofUndeclared(const Name& name);
     Declaration::Prefix* find(std::string_view prefix);
     Declaration::Prefix& recordOf(std::string_view prefix);
     const char* intern(const Text& name);

@@ -64,6 +64,15 @@ void readXmlDeclaration(Reader& reader, Arena& arena, TextBuffer& buffer)
     if (reader.listener) reader.listener->xmlDeclaration(version, encoding, standalone);
 }
 
+// Nearly every document has the declaration in this spelling, or none.
+bool skipUsualDeclaration(Reader& reader)
+{
+    Source& source = reader.source;
+    if (reader.listener || !std::string_view{source.at, source.end}.starts_with(xmlDeclaration)) return false;
+    source.at += xmlDeclaration.size();
+    return true;
+}
+
 } // namespace
 
 Tag& Scanner::readProlog()
@@ -75,7 +84,7 @@ Tag& Scanner::readProlog()
     }
 
     std::optional<std::string_view> doctype;
-    for (bool isFirst = true;; isFirst = false) {
+    for (bool isFirst = !skipUsualDeclaration(reader_);; isFirst = false) {
         reader_.skipSpace();
         reader_.expect('<', noMarkup);
         if (reader_.skip('?')) {

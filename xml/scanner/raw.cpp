@@ -213,7 +213,7 @@ Name Scanner::readQName()
     }
     name.text = result_.view();
     name.localStart = name.text.find(':', 1) + 1; // a leading colon is left to the name check
-    name.namespaceName = namespaces_.ofElement(name);
+    name.namespaceName = namespaces_.ofQName(name, scopeDepth_);
     next();
     return name;
 }

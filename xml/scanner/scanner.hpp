@@ -120,7 +120,7 @@ public:
 
     // The pending character in UTF-8 and, if that is ASCII, as many of the plain ASCII characters behind it as lie at hand.
     // These are consumed: go on with next. Good until then. word takes no spaces along, so it suits every white-space mode.
-    std::string_view run() { return takeRun(plainOctet); }
+    std::string_view run();
     std::string_view word();
 
     // The octets behind the pending character, as far as they lie at hand, for long runs of digits. pass consumes some that are
@@ -131,6 +131,14 @@ public:
         return {source.at, source.plainClass != 0 ? source.end : source.at};
     }
     void pass(std::size_t count) { reader_.source.at += count; }
+
+    // The pending ASCII character and the octets of ahead, in one piece. That character alone when it does not lie before them:
+    // it may have come from a reference, or from a block that is gone.
+    std::span<const std::uint8_t> atHand()
+    {
+        const Source& source = reader_.source;
+        return asOctets(isInWindow() ? std::string_view{source.at - 1, source.end} : utf8());
+    }
 
     // The pending character alone. Good until this is called again, or run or word.
     std::string_view utf8();
@@ -168,8 +176,9 @@ public:
     // Ends an element, and any that are still open in it, without a check.
     void closeScope(Tag& tag)
     {
-        while (open_->depth >= tag.depth) pop();
-        elements_.release(Arena::later(open_->end, pinned_));
+        const std::size_t depth = tag.depth;
+        while (open_->depth >= depth) pop();
+        elements_.release(pinned_.page ? Arena::later(open_->end, pinned_) : open_->end);
         if (isTag()) clear();
     }
 
@@ -267,6 +276,11 @@ private:
         else
             readSpecial(impossibleLead);
     }
+    bool isInWindow() const
+    {
+        const Source& source = reader_.source;
+        return item_ < 0x80 && source.at != source.begin && source.at[-1] == item_ && source.plainClass != 0;
+    }
     void readSpecial(Row impossibleLead);
     [[gnu::noinline]] void readAny(Row impossibleLead);
     bool readBracket();
@@ -275,17 +289,21 @@ private:
     void deliver(std::uint32_t character);
     bool readMarkup();
     void applyWhiteSpaceMode();
-    std::string_view takeRun(std::uint8_t classes);
+    template <class Class>
+    std::string_view takeRun(Class belongs);
 
     // tag.cpp
     void readStartTag();
     void readEndTag();
     void readName(Name& name);
+    [[gnu::noinline]] void readAnyName(Name& name);
     [[gnu::noinline]] void readAttributes(Tag& tag);
+    [[gnu::noinline]] void resolveAttributes(Tag& tag);
     void readValue(Attribute& attribute, char quote);
     [[gnu::cold]] void gatherValue(Attribute& attribute, char quote);
     void resolveInValue(std::size_t start, InputPosition position, bool isFromEntity);
     [[gnu::noinline]] void readOtherEndTag();
+    void finishEndTag();
     std::string_view expand(const Attribute& attribute, TextBuffer& buffer) const;
     void compareEndTag(const Tag& tag) const;
     void checkAttributes(Tag& tag, bool reportsUnused);
@@ -308,6 +326,7 @@ private:
     Tag* open_ = &document_;
     Name endTag_{};
     std::uint64_t lastTagEnd_ = 0;
+    std::size_t scopeDepth_ = SIZE_MAX; // readQName ignores the declarations of deeper elements
 
     Arena elements_;     // the records of the open elements
     Arena::Mark pinned_; // what lies below it is needed by a bookmark
@@ -337,7 +356,12 @@ class PushedText
 {
 public:
     PushedText(Scanner& scanner, const Text& text, Syntax syntax); // the text must last
-    PushedText(Scanner& scanner, const Attribute& attribute) : PushedText{scanner, attribute.value, Syntax::attributeValue} {}
+
+    // A QName in the value is resolved in the attribute's own element, even when the start tag of a child has been read.
+    PushedText(Scanner& scanner, const Attribute& attribute) : PushedText{scanner, attribute.value, Syntax::attributeValue}
+    {
+        scanner.scopeDepth_ = attribute.depth;
+    }
     ~PushedText();
     PushedText(const PushedText&) = delete;
     PushedText& operator=(const PushedText&) = delete;
@@ -348,6 +372,7 @@ private:
     const std::int32_t item_;
     const Name endTag_;
     const std::uint64_t lastTagEnd_;
+    const std::size_t scopeDepth_;
 };
 
 // A place to come back to, for trying one reading after another.

@@ -9,15 +9,17 @@
 
 namespace vyr::xml {
 
-inline void Scanner::readName(Name& name)
+[[gnu::always_inline]] inline void Scanner::readName(Name& name)
 {
     Source& source = reader_.source;
-    const char* const colon = endOfRun(source.at, source.end, localNameOctet);
-    if (colon != source.at && colon != source.end && *colon != ':' && source.lasts) [[likely]] {
-        name = {{{source.at, colon}, source.position()}, 0, nullptr};
-        source.at = colon;
-        return;
-    }
+    const char* const colon = source.at + runLength(asOctets({source.at, source.end}), localNameOctets);
+    if (colon == source.at || colon == source.end || *colon == ':' || !source.lasts) return readAnyName(name);
+    name = {{{source.at, colon}, source.position()}, 0, nullptr};
+    source.at = colon;
+}
+
+void Scanner::readAnyName(Name& name)
+{
     const Text text = reader_.name();
     name = {{reader_.keep(text.text, elements_), text.position}, text.text.find(':') + 1, nullptr};
 }
@@ -38,12 +40,12 @@ void Scanner::readStartTag()
     source.isInMarkup = true;
     readName(tag.name);
     tag.isEmpty = false;
-    if (!reader_.skip('>')) readAttributes(tag);
+    const bool mayHaveAttributes = !reader_.skip('>');
+    if (mayHaveAttributes) readAttributes(tag);
     source.isInMarkup = false;
 
     tag.name.namespaceName = namespaces_.ofElement(tag.name);
-    for (Attribute& attribute : Reversed{tag.attributes})
-        attribute.name.namespaceName = namespaces_.ofAttribute(attribute.name);
+    if (mayHaveAttributes) resolveAttributes(tag);
     tag.endOffset = lastTagEnd_ = source.offset();
     tag.end = elements_.mark();
     item_ = startTagItem;
@@ -64,6 +66,7 @@ void Scanner::readAttributes(Tag& tag)
         if (!isSeparated) reader_.refuse(Row::xmlBadAttribute);
 
         Attribute attribute;
+        attribute.depth = tag.depth;
         readName(attribute.name);
         reader_.skipSpace();
         reader_.expect('=', Row::xmlEqualSignExpected);
@@ -86,6 +89,12 @@ void Scanner::readAttributes(Tag& tag)
     if (attributes_.size() == 0) return;
     void* const records = std::memcpy(elements_.allocate(attributes_.size()), attributes_.data(), attributes_.size());
     tag.attributes = {static_cast<Attribute*>(records), attributes_.size() / sizeof(Attribute)};
+}
+
+void Scanner::resolveAttributes(Tag& tag)
+{
+    for (Attribute& attribute : Reversed{tag.attributes})
+        attribute.name.namespaceName = namespaces_.ofAttribute(attribute.name);
 }
 
 // ---- Attribute values ----
@@ -178,6 +187,13 @@ std::string_view Scanner::expand(const Attribute& attribute, TextBuffer& buffer)
 
 // ---- End tags ----
 
+inline void Scanner::finishEndTag()
+{
+    reader_.source.isInMarkup = false;
+    lastTagEnd_ = reader_.source.offset();
+    item_ = endTagItem;
+}
+
 // Behind "</". The name of an end tag that fits the innermost element is that element's own text, so that requireEndTag only
 // has to compare addresses.
 void Scanner::readEndTag()
@@ -188,16 +204,12 @@ void Scanner::readEndTag()
     const std::string_view expected = open_->name.text;
     const std::size_t size = expected.size();
     const bool fits = static_cast<std::size_t>(source.end - source.at) > size && source.at[size] == '>' && size != 0 &&
-                      std::memcmp(source.at, expected.data(), size) == 0;
-    if (fits) [[likely]] {
-        endTag_ = {{expected, source.position()}, open_->name.localStart, nullptr};
-        source.at += size + 1;
-    } else {
-        readOtherEndTag();
-    }
-    source.isInMarkup = false;
-    lastTagEnd_ = source.offset();
-    item_ = endTagItem;
+                      equalShort(source.at, expected.data(), size);
+    if (!fits) [[unlikely]]
+        return readOtherEndTag();
+    endTag_ = {{expected, source.position()}, open_->name.localStart, nullptr};
+    source.at += size + 1;
+    finishEndTag();
 }
 
 void Scanner::readOtherEndTag()
@@ -214,6 +226,7 @@ void Scanner::readOtherEndTag()
     endTag_ = {name, name.text.find(':') + 1, nullptr};
     reader_.skipSpace();
     reader_.expect('>', Row::xmlTagSyntax);
+    finishEndTag();
 }
 
 void Scanner::compareEndTag(const Tag& tag) const

@@ -29,7 +29,8 @@ struct Name : Text
     std::string_view local() const { return {text.data() + localStart, text.size() - localStart}; }
     bool is(const char* inNamespace, std::string_view localName) const
     {
-        return namespaceName == inNamespace && local() == localName;
+        return namespaceName == inNamespace && text.size() - localStart == localName.size() &&
+               equalShort(text.data() + localStart, localName.data(), localName.size());
     }
 };
 
@@ -46,6 +47,7 @@ struct Attribute
     // Declared entities are replaced. Character references, predefined entities and white space stand as they were written:
     // read the value through PushedText, or Scanner::expandedValue.
     Text value;
+    std::size_t depth; // of its element
     bool hasApostrophe = false;
     bool hasQuotationMark = false;
     bool hasReference = false;

@@ -9,6 +9,7 @@
 #include "coder/scratch.hpp"
 #include "core/messages/format.hpp"
 #include "xml/text/ascii.hpp"
+#include "xml/text/runs.hpp"
 
 namespace vyr::xml {
 
@@ -42,21 +43,28 @@ enum OctetClass : std::uint8_t
 {
     plainOctet = 0x01,      // stands for itself in any content: ASCII from space on, but for "<", "&" and "]"
     nameOctet = 0x02,       // may be part of a name. Every octet from 0x80 on is; checkXmlName is the exact test
-    localNameOctet = 0x04,  // the same without the colon
-    spaceOctet = 0x08,      // XML 1.0 production 3
-    plainValueOctet = 0x10, // needs no attention in an attribute value
-    rawOctet = 0x20,        // needs no attention in content that is skipped or captured
-    wordOctet = 0x40        // plain, and no space
+    spaceOctet = 0x04,      // XML 1.0 production 3
+    plainValueOctet = 0x08, // needs no attention in an attribute value
+    rawOctet = 0x10         // needs no attention in content that is skipped or captured
 };
+
+// For runLength: the plain octets, the name octets but for the colon, and the plain octets but for the space.
+inline constexpr auto plainOctets = [](auto octets) {
+    return (octets >= ' ') & (octets != '<') & (octets != '&') & (octets != ']');
+};
+inline constexpr auto localNameOctets = [](auto octets) {
+    return isBetween<'a', 'z'>(octets | 0x20) | (isBetween<'-', '9'>(octets) & (octets != '/')) | (octets == '_') |
+           (octets < 0);
+};
+inline constexpr auto wordOctets = [](auto octets) { return plainOctets(octets) & (octets != ' '); };
 
 inline constexpr std::array<std::uint8_t, 256> octetClasses = [] {
     std::array<std::uint8_t, 256> all{};
     for (int octet = 0; octet < 256; ++octet) {
         const auto isIn = [octet](std::string_view set) { return set.find(static_cast<char>(octet)) != set.npos; };
         int classes = 0;
-        if (octet >= ' ' && octet < 0x80 && !isIn("<&]")) classes |= plainOctet | (octet == ' ' ? 0 : wordOctet);
-        if (isAsciiLetter(octet) || isIn("0123456789.-_") || octet >= 0x80) classes |= nameOctet | localNameOctet;
-        if (octet == ':') classes |= nameOctet;
+        if (plainOctets(static_cast<signed char>(octet))) classes |= plainOctet;
+        if (localNameOctets(static_cast<signed char>(octet)) || octet == ':') classes |= nameOctet;
         if (isIn(" \t\n\r")) classes |= spaceOctet;
         if (!isIn("<&\"'\n\r")) classes |= plainValueOctet;
         if (!isIn("<&\n\r")) classes |= rawOctet;

@@ -8,6 +8,7 @@
 //     placeString(builder, type, place, number.octets(world, isNegative));
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -17,7 +18,9 @@
 
 #include "core/base/errors.hpp"
 #include "core/model/huge_integer.hpp"
+#include "vyr/real.h"
 #include "xml/text/ascii.hpp"
+#include "xml/text/runs.hpp"
 
 namespace vyr {
 
@@ -68,6 +71,18 @@ inline std::uint64_t appendDigit(VyrGlobal& world, std::uint64_t number, std::ui
     return number * 10 + (digit - '0');
 }
 
+// Appends the leading digits of a text for as long as the number cannot overflow, and returns how many it took. The caller goes
+// on with appendDigit.
+inline std::size_t appendDigits(std::uint64_t& number, std::span<const std::uint8_t> text)
+{
+    const std::size_t most = std::min<std::size_t>(text.size(), number < 10 ? 18 : 0);
+    std::uint64_t sum = number;
+    std::size_t taken = 0;
+    for (std::uint64_t digit; taken != most && (digit = std::uint64_t{text[taken]} - '0') < 10; ++taken) sum = sum * 10 + digit;
+    number = sum;
+    return taken;
+}
+
 // Raises the row tooLong as soon as it is certain that the number takes more than longestHugeInteger octets.
 class HugeFromDigits
 {
@@ -94,6 +109,9 @@ private:
     std::array<std::uint32_t, longestHugeInteger / 4> limbs_; // least significant first
     std::array<std::uint8_t, longestHugeInteger> octets_;
 };
+
+// The special REAL value that an empty element of this name stands for: <PLUS-INFINITY/>.
+std::optional<VyrRealSpecial> specialElement(std::string_view name);
 
 // The float (width 4) or double that is nearest to a well-formed decimal text; nothing when it lies beyond the largest one.
 std::optional<double> nearestReal(std::string_view text, std::size_t width);

@@ -147,6 +147,7 @@ bool isPlainNumber(std::string_view text, bool allowsPlus)
 void writeUnsigned(XmlWriter& out, std::uint64_t number)
 {
     if (!out.hasReserve()) return writeNearBlockEnd(out, number);
+    if (number < 10) return store<std::uint8_t>(out.take(1), static_cast<std::uint8_t>('0' + number));
     out.continueAt(putDecimal(out.cursor(), number));
 }
 

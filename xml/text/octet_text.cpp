@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 
 #include "core/primitives/digits.hpp"
 
@@ -38,21 +37,21 @@ void putPairs(std::uint8_t* place, std::span<const std::uint8_t> octets)
     }
 }
 
-// Each octet of the word keeps one bit of its copy; adding 0x7F moves that bit to the top.
-std::array<std::uint8_t, 8> binaryDigits(std::uint8_t octet)
-{
-    constexpr std::uint64_t each = 0x0101010101010101;
-    const std::uint64_t bits = ((octet * each & 0x8040201008040201) + 0x7F * each) >> 7 & each;
-    return std::bit_cast<std::array<std::uint8_t, 8>>(fromBigEndian(bits | '0' * each));
-}
+using EightDigits = std::array<std::uint8_t, 8>;
+
+constexpr auto digitsOfOctets = [] {
+    std::array<EightDigits, 256> all{};
+    for (std::size_t octet = 0; octet < all.size(); ++octet)
+        for (std::size_t bit = 0; bit < 8; ++bit) all[octet][bit] = octet & 0x80 >> bit ? '1' : '0';
+    return all;
+}();
 
 inline void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLeft)
 {
     const auto count = static_cast<std::size_t>(std::min<std::uint64_t>(bitsLeft, 8));
     if (out.hasReserve()) [[likely]]
-        return store<std::array<std::uint8_t, 8>>(out.take(count), binaryDigits(octet));
-    const auto digits = binaryDigits(octet);
-    out.putFew({digits.data(), count});
+        return store<EightDigits>(out.take(count), digitsOfOctets[octet]);
+    out.putFew({digitsOfOctets[octet].data(), count});
 }
 
 } // namespace
@@ -84,7 +83,11 @@ void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::
 
 void writeBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count)
 {
-    for (std::uint64_t done = 0; done < count; done += 8) writeBitsOf(out, *bits++, count - done);
+    const auto inBlock = static_cast<std::size_t>(std::min<std::uint64_t>(count, out.room()) / 8);
+    std::uint8_t* const place = out.take(8 * inBlock);
+    for (std::size_t i = 0; i < inBlock; ++i) store<EightDigits>(place + 8 * i, digitsOfOctets[bits[i]]);
+    for (std::uint64_t done = 8 * std::uint64_t{inBlock}; done < count; done += 8)
+        writeBitsOf(out, bits[done / 8], count - done);
 }
 
 void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count, std::size_t endTag)

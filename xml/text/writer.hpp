@@ -21,19 +21,9 @@
 #include <string_view>
 
 #include "coder/encode/output.hpp"
+#include "xml/text/ascii.hpp"
 
 namespace vyr {
-
-inline constexpr std::string_view xmlDeclaration = R"(<?xml version="1.0" encoding="UTF-8"?>)";
-
-inline std::span<const std::uint8_t> asOctets(std::string_view text)
-{
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-inline std::string_view asText(std::span<const std::uint8_t> octets)
-{
-    return {reinterpret_cast<const char*>(octets.data()), octets.size()};
-}
 
 class XmlWriter : public Output
 {

@@ -5,6 +5,7 @@
 #include "core/table/constraint_nodes.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/exer/name_tables.hpp"
+#include "xml/text/digit_reading.hpp"
 #include "xml/text/type_names.hpp"
 
 namespace vyr::dex {
@@ -41,7 +42,9 @@ public:
             count_ = std::max(count_, std::min(sizeBounds(*decoder_.world.walkTable, *type_.entry).lower, limit_));
         placeString(decoder_.builder, type_, frame_.place, count_, [&](std::uint8_t* data) {
             const auto size = static_cast<std::size_t>(octetsOf(Unit::bit, count_));
-            std::fill(std::copy_n(bits_.data(), std::min(size, bits_.size()), data), data + size, std::uint8_t{0});
+            const std::size_t known = std::min(size, bits_.size());
+            copyShort(data, bits_.data(), known);
+            if (known != size) std::memset(data + known, 0, size - known);
         });
         decoder_.requireEndOfValue();
     }
@@ -53,12 +56,17 @@ private:
     {
         if (index >= Collected::workingRoom(decoder_.world))
             scanner_.fail(Row::outputBufferTooSmall, decoder_.world.block->budgets.memoryLimit);
-        const auto octet = static_cast<std::size_t>(index);
-        if (octet >= bits_.size()) {
-            const std::size_t more = octet + 1 - bits_.size();
-            clearShort(bits_.extend(more), more);
-        }
-        bits_.data()[octet] |= static_cast<std::uint8_t>(bits);
+        *reach(static_cast<std::size_t>(index), 1) |= static_cast<std::uint8_t>(bits);
+    }
+
+    // The place of count octets from an index on. Those that are added before it, and the first of them, are 0.
+    std::uint8_t* reach(std::size_t index, std::size_t count)
+    {
+        const std::size_t size = bits_.size();
+        if (index + count > size) bits_.extend(index + count - size);
+        if (index > size) std::memset(bits_.data() + size, 0, index - size);
+        if (index >= size) bits_.data()[index] = 0;
+        return bits_.data() + index;
     }
 
     // Bits beyond the limit are dropped where that loses nothing, or where the type is extensible.
@@ -68,32 +76,27 @@ private:
         count_ = std::min(count, limit_);
     }
 
+    // Digits go into the value a run at a time. Only those after a run that ends inside an octet, or beyond the limit, go
+    // singly.
     void readDigits()
     {
+        const std::uint64_t room = std::min(limit_, 8 * Collected::workingRoom(decoder_.world));
         std::uint64_t count = 0;
         bool losesOnes = false;
-        unsigned octet = 0; // the bits since the last full one
-        const auto flush = [&](std::uint64_t first) {
-            const unsigned fitting = first + 8 <= limit_ ? 0xFF : first < limit_ ? 0xFF00 >> (limit_ - first) & 0xFF : 0;
-            losesOnes |= (octet & ~fitting) != 0;
-            if (octet & fitting) set(first / 8, octet & fitting);
-            octet = 0;
-        };
-        const auto add = [&](unsigned digit) {
-            octet = octet << 1 | (digit & 1);
-            if (++count % 8 == 0) flush(count - 8);
-        };
         while (scanner_.is('0') || scanner_.is('1')) {
-            add(scanner_.character());
-            const std::string_view ahead = scanner_.ahead();
-            std::size_t taken = 0;
-            for (; taken < ahead.size() && (ahead[taken] | 1) == '1'; ++taken) add(static_cast<unsigned>(ahead[taken]));
-            scanner_.pass(taken);
+            std::span<const std::uint8_t> digits = scanner_.atHand();
+            digits = digits.first(runLength(digits, binaryDigits));
+            const std::size_t length = digits.size();
+            for (; !digits.empty() && (count % 8 != 0 || count + digits.size() > room); digits = digits.subspan(1), ++count) {
+                if (digits[0] == '0') continue;
+                count < limit_ ? set(count / 8, 0x80 >> count % 8) : void(losesOnes = true);
+            }
+            if (!digits.empty()) packBits(digits, reach(static_cast<std::size_t>(count / 8), (digits.size() + 7) / 8));
+            count += digits.size();
+            scanner_.pass(length - 1);
             scanner_.nextAscii();
             if (!frame_.has(isItem)) scanner_.skipSpace();
         }
-        octet <<= 8 - count % 8;
-        flush(count - count % 8);
         setCount(count, losesOnes || (count > limit_ && !hasNamedBits()));
     }
 
@@ -131,7 +134,7 @@ private:
     const TypePlan& type_;
     const VyrExerNamedValues* const names_;
     const std::uint64_t limit_;
-    Scratch& bits_; // up to the last one that is set
+    Scratch& bits_; // at least up to the last one that is set
     std::uint64_t count_ = 0;
 };
 

@@ -1,6 +1,7 @@
 // UTCTime and GeneralizedTime that are held as numbers (X.680 46 and 47).
 #include "values/time/clock_time.hpp"
 #include "xml/exer/decode/text.hpp"
+#include "xml/text/type_classes.hpp"
 
 using namespace vyr;
 using namespace vyr::dex;
@@ -15,8 +16,7 @@ void _vyr_dex_utc_time(VyrExerDecFrame* frame)
     if (text.size() > longest) decoder.scanner.fail(Row::timeTextTooLong, longest);
 
     VyrTimeStruct time;
-    const TimeType which = frame->type.entry().kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
-    if (!takeTime(text, which, time) || !text.empty()) decoder.refuse(frame->type);
+    if (!takeTime(text, timeTypeOfStruct(frame->type.entry()), time) || !text.empty()) decoder.refuse(frame->type);
     if (const auto fault = findFieldFault(fieldsOf(time)); fault && !decoder.has(NOCONSTRAIN))
         decoder.scanner.fail(fault->row, fault->value);
     decoder.requireEndOfValue();

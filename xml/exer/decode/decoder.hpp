@@ -174,9 +174,4 @@ inline std::uint64_t limitOf(const Decoder& decoder, const TypePlan& type, const
 }
 inline std::uint64_t limitOf(const ValueFrame& frame) { return limitOf(frame.decoder, *frame.type.plan, frame.place); }
 
-inline std::span<const std::uint8_t> asOctets(std::string_view text)
-{
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
 } // namespace vyr::dex

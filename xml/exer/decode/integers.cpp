@@ -35,7 +35,7 @@ struct Spelling
 };
 
 // Whether it is a minus.
-bool takeSign(const ValueFrame& frame)
+[[gnu::always_inline]] inline bool takeSign(const ValueFrame& frame)
 {
     xml::Scanner& scanner = frame.decoder.scanner;
     const bool isMinus = scanner.is('-');
@@ -91,18 +91,8 @@ private:
     {
         for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
             addDigit(scanner_.character());
-            if (spelling_.isZero) continue;
-
-            // Behind the first digit that counts the spelling is settled, and the range is not in question for a while.
-            std::uint64_t magnitude = magnitude_;
-            std::size_t taken = 0;
-            for (const std::uint8_t digit : asOctets(scanner_.ahead())) {
-                if (!isDecimalDigit(digit) || magnitude >= UINT64_MAX / 10) break;
-                magnitude = magnitude * 10 + (digit - '0');
-                ++taken;
-            }
-            magnitude_ = magnitude;
-            scanner_.pass(taken);
+            // Behind the first digit that is not 0 the spelling is settled.
+            if (!spelling_.isZero) scanner_.pass(appendDigits(magnitude_, asOctets(scanner_.ahead())));
         }
     }
 
@@ -151,7 +141,7 @@ private:
         storeInteger(target_.at(), width, number);
     }
 
-    void storeNumber() const
+    [[gnu::always_inline]] void storeNumber() const
     {
         spelling_.check(frame_);
         VyrGlobal& world = decoder_.world;

@@ -42,8 +42,10 @@ private:
     {
         if (!isDecimalDigit(scanner_.character())) refuse();
         std::uint64_t number = 0;
-        for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii())
+        for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
             number = appendDigit(frame_.decoder.world, number, scanner_.character());
+            scanner_.pass(appendDigits(number, asOctets(scanner_.ahead())));
+        }
         return number;
     }
 

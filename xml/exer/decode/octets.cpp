@@ -48,23 +48,19 @@ private:
     const bool isWord_;
 };
 
-// The pairs of digits that follow the pending one without a break.
-void takePairs(xml::Scanner& scanner, Collected& octets)
+// The pairs of digits from the pending one on, as far as they lie in one piece and fit. False when there is none.
+bool takePairs(xml::Scanner& scanner, Collected& octets)
 {
-    constexpr std::size_t atOnce = 128;
-    const std::span<const std::uint8_t> ahead = asOctets(scanner.ahead());
-    const std::span<std::uint8_t> room = octets.extend(std::min(ahead.size() / 2, atOnce));
-    std::size_t count = 0;
-    for (; count < room.size(); ++count) {
-        const unsigned high = hexValue(ahead[2 * count]), low = hexValue(ahead[2 * count + 1]);
-        if ((high | low) == noDigit) break;
-        room[count] = static_cast<std::uint8_t>(high << 4 | low);
-    }
-    octets.dropLast(room.size() - count);
-    scanner.pass(2 * count);
+    std::span<const std::uint8_t> digits = scanner.atHand();
+    if (digits.size() / 2 > octets.room()) digits = digits.first(2 * static_cast<std::size_t>(octets.room()));
+    const std::size_t pairs = runLength(digits, hexDigits) / 2;
+    if (pairs == 0) return false;
+    packHex(digits.first(2 * pairs), octets.extend(pairs));
+    scanner.pass(2 * pairs - 1);
+    return true;
 }
 
-void readOctets(ValueFrame& frame, void (*read)(ValueFrame&, Collected&))
+[[gnu::always_inline]] inline void readOctets(ValueFrame& frame, void (*read)(ValueFrame&, Collected&))
 {
     if (takesDefault(frame)) return;
     Decoder& decoder = frame.decoder;
@@ -86,6 +82,7 @@ void readHex(ValueFrame& frame, Collected& octets)
     };
     scanner.skipSpace();
     for (std::uint8_t high; (high = hexValue(scanner.character())) != noDigit; next()) {
+        if (takePairs(scanner, octets)) continue;
         next();
         const std::uint8_t low = hexValue(scanner.character());
         octets.add(static_cast<std::uint8_t>(high << 4 | low));
@@ -93,7 +90,6 @@ void readHex(ValueFrame& frame, Collected& octets)
             octets.requireFit(frame, octets.total());
             scanner.fail(Row::misencodedValue);
         }
-        takePairs(scanner, octets);
     }
     frame.decoder.requireEndOfValue();
 }

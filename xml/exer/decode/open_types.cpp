@@ -9,47 +9,35 @@
 
 #include "coder/contents_type.hpp"
 #include "coder/decode/containing.hpp"
-#include "coder/decode/nesting.hpp"
 #include "coder/decode/open_type_target.hpp"
 #include "coder/decode/placed_string.hpp"
-#include "core/call/frame.hpp"
 #include "values/copy/copier.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/text.hpp"
+#include "xml/text/in_contents.hpp"
 
 namespace vyr::dex {
 namespace {
 
 using Octets = std::span<const std::uint8_t>;
 
-template <class Read>
-void* readNested(Decoder& decoder, int pdu, Read&& read)
-{
-    const VyrTypeEntry& type = contentsType(decoder.world, pdu);
-    Frame part{decoder.world, VYR_FRAME_PDU};
-    part.enter(nullptr, pdu, type);
-
-    // A type may hold itself with no SEQUENCE in between that would count the levels.
-    std::optional<NestedStructure> nested;
-    if (kindInfo(type).family == Family::openType || kindInfo(type).family == Family::containing) nested.emplace(decoder.world);
-    return read(type);
-}
-
 // The PDU at the pending start tag.
 void* readNestedPdu(Decoder& decoder, int pdu)
 {
-    return readNested(decoder, pdu, [&](const VyrTypeEntry& type) { return decoder.readPdu(pdu, type); });
+    const VyrTypeEntry& type = contentsType(decoder.world, pdu);
+    const InContents contents{decoder.world, pdu, type};
+    return decoder.readPdu(pdu, type);
 }
 
 [[gnu::noinline]] void* readUndeferred(ValueFrame& frame, int pdu)
 {
     Decoder& decoder = frame.decoder;
-    return readNested(decoder, pdu, [&](const VyrTypeEntry& entry) {
-        const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
-        if (!type.readsStartTag) enterContent(frame);
-        return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {
-            ValueFrame{decoder, type, place, frame.tag, frame.flags}.read();
-        });
+    const VyrTypeEntry& entry = contentsType(decoder.world, pdu);
+    const InContents contents{decoder.world, pdu, entry};
+    const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
+    if (!type.readsStartTag) enterContent(frame);
+    return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {
+        ValueFrame{decoder, type, place, frame.tag, frame.flags}.read();
     });
 }
 
@@ -82,8 +70,7 @@ Octets keepElement(Decoder& decoder)
     const InputPosition position = scanner.lastPosition();
     Scratch room{frame.decoder.world};
     const Octets xml = readEncoding(frame, true, room);
-    const xml::PushedText text{
-        scanner, {{reinterpret_cast<const char*>(xml.data()), xml.size()}, position}, xml::Syntax::content};
+    const xml::PushedText text{scanner, {asText(xml), position}, xml::Syntax::content};
     scanner.nextNonSpace();
     return readNestedPdu(frame.decoder, pdu);
 }

@@ -30,13 +30,10 @@ struct RealText
 
 RealText readSpecialElement(const ValueFrame& frame)
 {
-    const std::string_view name = frame.decoder.scanner.tag().name.text;
-    for (const VyrRealSpecial special : {VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY, VYR_REAL_NOT_A_NUMBER}) {
-        if (name != specialNotation(special)) continue;
-        frame.decoder.passEmptyElement();
-        return {.special = special, .isElement = true};
-    }
-    frame.decoder.refuse(frame.type);
+    const std::optional<VyrRealSpecial> special = specialElement(frame.decoder.scanner.tag().name.text);
+    if (!special) frame.decoder.refuse(frame.type);
+    frame.decoder.passEmptyElement();
+    return {.special = *special, .isElement = true};
 }
 
 std::optional<RealText> parse(std::string_view text)

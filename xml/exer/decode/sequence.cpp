@@ -33,7 +33,11 @@ private:
         for (;;) {
             while (next_ < components_.size() && isSeen(next_)) ++next_;
             if (next_ == components_.size() || !isAtChild()) return;
-            std::size_t index = find(scanner_.tag().name);
+            const xml::Name& name = scanner_.tag().name;
+            const Component& expected = components_[next_];
+            const bool isExpected =
+                expected.isNamed && expected.isElement && name.is(expected.type->namespaceName, expected.name);
+            std::size_t index = isExpected ? next_ : find(name);
             if (index == none) [[unlikely]] {
                 if (!passUnmatched()) return;
                 continue;
@@ -46,12 +50,9 @@ private:
         }
     }
 
-    std::size_t find(const xml::Name& name)
+    [[gnu::noinline]] std::size_t find(const xml::Name& name)
     {
         if (!positions_ || !positions_[next_].names) return search(next_, name);
-        const Component& expected = components_[next_];
-        if (expected.isNamed && type_.takesElements(next_) && beginsWith(decoder_, expected, name)) return next_;
-
         const std::size_t index = lookUp(*positions_[next_].names, name);
         if (index >= components_.size() || components_[index].plan->holdsUnknown) return none;
         if (isSeen(index)) refuse(Row::fieldRepeated, index);

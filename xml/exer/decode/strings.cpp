@@ -7,12 +7,10 @@
 #include "values/time/clock_time.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/control_names.hpp"
+#include "xml/text/type_classes.hpp"
 
 namespace vyr::dex {
 namespace {
-
-// Universal tags.
-constexpr std::uint32_t utf8String = 12, utcTime = 23, generalizedTime = 24, oidIri = 35, relativeOidIri = 36;
 
 // How a value holds its characters.
 enum class Storage : std::uint8_t
@@ -26,8 +24,7 @@ enum class Storage : std::uint8_t
 Storage storageOf(const TypePlan& type)
 {
     if (type.unit != Unit::octet) return type.unit == Unit::character2 ? Storage::twoOctets : Storage::fourOctets;
-    const std::uint32_t tag = type.entry->subKind;
-    return tag == utf8String || tag == oidIri || tag == relativeOidIri ? Storage::utf8 : Storage::octet;
+    return holdsUtf8(*type.entry) ? Storage::utf8 : Storage::octet;
 }
 
 class Characters
@@ -156,9 +153,8 @@ private:
 
 bool isTime(const TypePlan& type)
 {
-    const std::uint32_t tag = type.entry->subKind;
     const bool isInPlace = type.form == Form::text || type.form == Form::varying;
-    return type.family == Family::timeText || (isInPlace && (tag == utcTime || tag == generalizedTime));
+    return type.family == Family::timeText || (isInPlace && holdsClockTime(*type.entry));
 }
 
 [[gnu::noinline]] void readTime(ValueFrame& frame)
@@ -187,9 +183,8 @@ void readString(ValueFrame& frame)
         characters.readContent(!frame.has(isSharedText));
     characters.place();
 
-    const std::uint32_t tag = type.entry->subKind;
-    if ((tag == oidIri || tag == relativeOidIri) && !frame.decoder.has(NOCONSTRAIN))
-        checkIri(frame.decoder.world, characters.text.view(), iriForm(tag));
+    if (holdsIri(*type.entry) && !frame.decoder.has(NOCONSTRAIN))
+        checkIri(frame.decoder.world, characters.text.view(), iriForm(type.entry->subKind));
 }
 
 void readBase64String(ValueFrame& frame)

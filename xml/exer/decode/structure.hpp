@@ -34,7 +34,7 @@ protected:
     }
 
     // At the component's first start tag.
-    void readComponent(std::size_t index)
+    [[gnu::always_inline]] void readComponent(std::size_t index)
     {
         const Component& component = enter(index);
         readPart(frame_, *component.type, value_ + component.plan->offset);

@@ -41,12 +41,12 @@ public:
         else
             overflow({});
     }
-    // Room for as many of count octets as the limit allows. dropLast gives back what stays unused.
-    std::span<std::uint8_t> extend(std::size_t count)
+    // How many more octets are kept, and the place for at most so many.
+    std::uint64_t room() const { return room_ - std::min(total_, room_); }
+    std::uint8_t* extend(std::size_t count)
     {
-        count = static_cast<std::size_t>(std::min<std::uint64_t>(count, room_ - std::min(total_, room_)));
         total_ += count;
-        return {octets_.extend(count), count};
+        return octets_.extend(count);
     }
     void dropLast(std::size_t count)
     {
@@ -57,7 +57,7 @@ public:
     std::uint64_t total() const { return total_; }
     bool isCut() const { return total_ != octets_.size(); }
     std::span<const std::uint8_t> octets() const { return octets_.octets(); }
-    std::string_view view() const { return {reinterpret_cast<const char*>(octets_.data()), octets_.size()}; }
+    std::string_view view() const { return asText(octets()); }
 
     // A value that was cut is refused with its length, unless its type is extensible.
     void requireFit(const ValueFrame& frame, std::uint64_t length) const

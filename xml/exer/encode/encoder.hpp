@@ -234,6 +234,10 @@ inline Item dataOf(const ValueFrame& frame)
         if (data && isAddress && length <= std::min<std::uint32_t>(static_cast<std::uint32_t>(entry.bound), INT32_MAX))
             [[likely]]
             return {data, static_cast<std::size_t>(length)};
+    } else if (plan.form == Form::text && frame.type.entry->bound < 0) {
+        const Piece text = onlyPiece(frame.value(), Form::text);
+        if (text.units == text.length) [[likely]]
+            return {text.data, static_cast<std::size_t>(text.units)};
     }
     return checkedData(frame);
 }

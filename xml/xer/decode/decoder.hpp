@@ -113,11 +113,14 @@ Octets readHexDigits(Decoder& decoder);
 std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longest);
 
 // Decimal digits from the current token on; none give 0. Raises row 11 beyond 64 bits.
-inline std::uint64_t readNumber(Decoder& decoder)
+[[gnu::always_inline]] inline std::uint64_t readNumber(Decoder& decoder)
 {
     Reader& input = decoder.input;
     std::uint64_t number = 0;
-    for (; input.isAtDigit(); input.look(Gap::inWord)) number = appendDigit(decoder.world, number, input.character);
+    for (; input.isAtDigit(); input.look(Gap::inWord)) {
+        number = appendDigit(decoder.world, number, input.character);
+        input.continueAt(input.window().data() + appendDigits(number, input.window()));
+    }
     return number;
 }
 

@@ -38,9 +38,9 @@ namespace {
     decoder.refuseValue(type);
 }
 
-// Calls use(arc, index) for each arc.
+// Calls use(arc, index) for each arc, and returns their number.
 template <class Use>
-void readEachArc(Decoder& decoder, const Type& type, Use&& use)
+std::uint64_t readEachArc(Decoder& decoder, const Type& type, Use&& use)
 {
     Reader& input = decoder.input;
     if (input.token != Token::start) decoder.refuseValue(type);
@@ -56,10 +56,24 @@ void readEachArc(Decoder& decoder, const Type& type, Use&& use)
         if (!input.isAt('.')) break;
     }
     if (count == 1 && !isRelative) input.fail(Row::oidTooLarge, type.family == Family::encodedOid ? 1 : 0);
+    return count;
 }
 
-// The contents octets of BER (X.690 8.19), in the decoder's scratch.
-Octets readAsContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets, std::uint64_t mostArcs)
+void appendArc(Scratch& contents, std::uint64_t arc)
+{
+    if (arc < 0x80)
+        *contents.extend(1) = static_cast<std::uint8_t>(arc);
+    else
+        contents.append(ArcOctets{arc}.octets());
+}
+
+struct Identifier
+{
+    Octets contents; // as in BER (X.690 8.19), in the decoder's scratch
+    std::uint64_t arcs;
+};
+
+Identifier readAsContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets, std::uint64_t mostArcs)
 {
     Reader& input = decoder.input;
     const bool isRelative = type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED;
@@ -67,14 +81,14 @@ Octets readAsContents(Decoder& decoder, const Type& type, std::uint64_t mostOcte
     Scratch& contents = decoder.text;
     contents.clear();
     std::uint64_t first = 0;
-    readEachArc(decoder, type, [&](std::uint64_t arc, std::uint64_t index) {
+    const std::uint64_t count = readEachArc(decoder, type, [&](std::uint64_t arc, std::uint64_t index) {
         if (index >= mostArcs) input.fail(Row::sizeOfString, index + 1);
         if (index == 0 && !isRelative) {
             first = arc;
             return;
         }
         if (arc > UINT64_MAX - 40 * first) input.fail(Row::arcTooLong, arc);
-        contents.append(ArcOctets{arc + 40 * std::exchange(first, 0)}.octets());
+        appendArc(contents, arc + 40 * std::exchange(first, 0));
         if (contents.size() > mostOctets) input.fail(Row::sizeOfString, contents.size());
     });
     if (Trace* const trace = decoder.trace) [[unlikely]] {
@@ -84,21 +98,20 @@ Octets readAsContents(Decoder& decoder, const Type& type, std::uint64_t mostOcte
                                                       : trace->text.arcs({contents.octets(), false}));
     }
     input.finishWord();
-    return contents.octets();
+    return {contents.octets(), count};
 }
 
 } // namespace
 
 void readEncodedOid(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    placeString(decoder, type, place, readAsContents(decoder, type, decoder.limitOf(type, place), noBound));
+    placeString(decoder, type, place, readAsContents(decoder, type, decoder.limitOf(type, place), noBound).contents);
 }
 
 void readArcs(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    const Octets contents = readAsContents(decoder, type, noBound, decoder.limitOf(type, place));
-    const auto count = 1 + std::ranges::count_if(contents, [](std::uint8_t octet) { return octet < 0x80; });
-    PlacedList list{decoder, type, place, static_cast<std::uint64_t>(count)};
+    const auto [contents, count] = readAsContents(decoder, type, noBound, decoder.limitOf(type, place));
+    PlacedList list{decoder, type, place, count};
     Arcs arcs{contents, false};
     while (const auto arc = arcs.next()) storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
     list.finish();

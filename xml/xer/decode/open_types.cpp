@@ -4,38 +4,20 @@
 //     <data>020105</data>                    or the octets of any encoding (X.681 14.6); not under CXER
 //
 // A deferred value stands there as if it were not deferred, and is kept as a document of its own PDU.
-#include <optional>
-
 #include "coder/contents_type.hpp"
 #include "coder/decode/containing.hpp"
-#include "coder/decode/nesting.hpp"
 #include "coder/decode/open_type_target.hpp"
 #include "core/call/frame.hpp"
 #include "xml/text/digit_reading.hpp"
+#include "xml/text/in_contents.hpp"
 #include "xml/xer/decode/whole_elements.hpp"
 
 namespace vyr::xer::decode {
 namespace {
 
-// Around the value of another PDU.
-class InContents
-{
-public:
-    InContents(Decoder& decoder, int pdu, const Type& type) : part_{decoder.world, VYR_FRAME_PDU}
-    {
-        part_.enter(nullptr, pdu, *type.entry);
-        // A type may contain itself with no SEQUENCE or CHOICE in between that would count the depth.
-        if (type.family == Family::containing || type.family == Family::openType) nested_.emplace(decoder.world);
-    }
-
-private:
-    Frame part_;
-    std::optional<NestedStructure> nested_;
-};
-
 void* readContents(Decoder& decoder, int pdu, const Type& type)
 {
-    const InContents contents{decoder, pdu, type};
+    const InContents contents{decoder.world, pdu, *type.entry};
     return decoder.readPdu(type, (decoder.world.block->state & VYR_STATE_STORED_ENCODING) != 0);
 }
 
@@ -140,7 +122,7 @@ void readDeferred(Decoder& decoder, const Type& type, std::uint8_t* place)
     const Type& bound = typeOfPdu(decoder, pdu);
     const OpenTypeTarget target{decoder, *type.entry, place};
     if (!decoder.has(IGNORE_DEFER_DECODING)) return keepDeferred(decoder, type, bound, target);
-    const InContents contents{decoder, pdu, bound};
+    const InContents contents{decoder.world, pdu, *bound.entry};
     target.setDecoded(decoder.wholeValue(bound, [&](std::uint8_t* whole) { decoder.read(bound, whole); }));
     target.setPdu(pdu);
 }

@@ -12,10 +12,8 @@ TagName::TagName(std::string_view name) : text{name}
     const Octets octets = asOctets(name);
     if (name.empty() || name.size() > longestTagName || !isAsciiLetter(octets.front()) || name.back() == '-') return;
     if (!std::ranges::all_of(octets, [](std::uint8_t octet) { return continuesName[octet]; })) return;
-    const std::size_t inWords = std::min(name.size(), sizeof words_);
-    std::memcpy(words_.data(), name.data(), inWords);
-    std::memset(masks_.data(), 0xFF, inWords);
-    needed_ = std::max<std::size_t>(name.size() + 2, name.size() <= 8 ? 8 : 16);
+    if (name.copy(head_.data(), head_.size()) < head_.size()) head_[name.size()] = '>';
+    needed_ = std::max(name.size() + 2, head_.size());
 }
 
 // ---- Tokens ----
@@ -111,6 +109,11 @@ void Reader::skipProlog()
             if (wanted == ' ') skipSpace();
         }
     };
+    if (asText(window()).starts_with(xmlDeclaration)) {
+        at_ += xmlDeclaration.size();
+        look();
+        return;
+    }
     skipSpace();
     expect("<");
     token = Token::opening;

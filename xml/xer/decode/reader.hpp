@@ -60,20 +60,21 @@ public:
 
     // ---- Tokens ----
 
-    Token look(Gap gap = Gap::skipped)
+    [[gnu::always_inline]] Token look(Gap gap = Gap::skipped)
     {
         if (ahead() >= 2) [[likely]] {
-            if (at_[0] != '<' && at_[0] > ' ') {
+            if (at_[0] == '<') {
+                if (at_[1] == '/') {
+                    at_ += 2;
+                    return token = Token::end;
+                }
+                if (at_[1] > '?') {
+                    ++at_;
+                    return token = Token::opening;
+                }
+            } else if (at_[0] > ' ') {
                 character = *at_++;
                 return token = Token::text;
-            }
-            if (at_[0] == '<' && at_[1] == '/') {
-                at_ += 2;
-                return token = Token::end;
-            }
-            if (at_[0] == '<' && at_[1] > '?') {
-                ++at_;
-                return token = Token::opening;
             }
         }
         return lookFurther(gap);
@@ -84,14 +85,18 @@ public:
 
     // For Token::opening. takeTag may miss a tag of that name, at the end of a block or with white space in it.
     Token readTag();
-    bool takeTag(const TagName& expected)
+    [[gnu::always_inline]] bool takeTag(const TagName& expected)
     {
-        if (!expected.begins(at_, ahead())) return false;
-        const std::uint8_t* const after = at_ + expected.text.size();
-        const bool isEmpty = after[0] == '/';
-        if (after[isEmpty] != '>') return false;
-        at_ = after + 1 + isEmpty;
-        token = isEmpty ? Token::empty : Token::start;
+        const std::size_t size = expected.text.size(), equal = expected.match(at_, ahead());
+        if (equal > size) {
+            at_ += size + 1;
+            token = Token::start;
+        } else if (equal == size && equal != 0 && at_[size] == '/' && at_[size + 1] == '>') {
+            at_ += size + 2;
+            token = Token::empty;
+        } else {
+            return false;
+        }
         name = expected.text;
         return true;
     }
@@ -100,7 +105,7 @@ public:
     void readEndTag();
     void expectEnd(const TagName& expected)
     {
-        if (token == Token::end && expected.begins(at_, ahead()) && at_[expected.text.size()] == '>') [[likely]]
+        if (token == Token::end && expected.match(at_, ahead()) > expected.text.size()) [[likely]]
             at_ += expected.text.size() + 1;
         else
             expectEnd(expected.text);
@@ -121,6 +126,15 @@ public:
         while (after != end_ && belongs(*after)) ++after;
         at_ = after;
         return {first, after};
+    }
+
+    // The same for a class of octets, see runs.hpp. Quicker, unless most runs are very short.
+    template <class Class>
+    [[gnu::always_inline]] Octets takeLongRun(Class belongs)
+    {
+        const std::size_t length = runLength(window(), belongs);
+        at_ += length;
+        return {at_ - length, length};
     }
 
     // Like look when an end tag begins here in the window; else nothing is read.

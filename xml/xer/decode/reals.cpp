@@ -73,13 +73,11 @@ RealContent readContent(Decoder& decoder, const Type& type)
         checkNumber(decoder, type, text);
         return {VYR_REAL_ORDINARY, text};
     }
-    for (const VyrRealSpecial special : {VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY, VYR_REAL_NOT_A_NUMBER}) {
-        if (input.token != Token::empty || input.name != specialNotation(special)) continue;
-        if (decoder.trace) decoder.trace->leaf(type, input.name.size() + 3, specialNotation(special));
-        input.look();
-        return {special, specialText(special)};
-    }
-    decoder.refuseValue(type);
+    const auto special = input.token == Token::empty ? specialElement(input.name) : std::nullopt;
+    if (!special) decoder.refuseValue(type);
+    if (decoder.trace) decoder.trace->leaf(type, input.name.size() + 3, specialNotation(*special));
+    input.look();
+    return {*special, specialText(*special)};
 }
 
 // For REALs that are held as texts.

@@ -1,6 +1,5 @@
 // Character strings, and the times and identifiers that are held as such. White space belongs to the value as it stands.
 #include <algorithm>
-#include <array>
 
 #include "coder/decode/placed_string.hpp"
 #include "core/primitives/utf8.hpp"
@@ -15,17 +14,11 @@ namespace vyr::xer::decode {
 namespace {
 
 // Octets that are a character by themselves.
-constexpr std::array<bool, 256> plainOctets = [] {
-    std::array<bool, 256> table{};
-    for (std::uint8_t octet = 0; octet < 0x80; ++octet)
-        table[octet] = (octet >= ' ' || isXmlSpace(octet)) && octet != '<' && octet != '&';
-    return table;
-}();
+constexpr auto plainOctets = [](auto octets) {
+    return ((octets >= ' ') & (octets != '<') & (octets != '&')) | (octets == '\n') | (octets == '\t') | (octets == '\r');
+};
 
-Octets takePlainRun(Reader& input)
-{
-    return input.takeRun([](std::uint8_t octet) { return plainOctets[octet]; });
-}
+[[gnu::always_inline]] inline Octets takePlainRun(Reader& input) { return input.takeLongRun(plainOctets); }
 
 std::size_t widthOf(const Type& type) { return static_cast<std::size_t>(octetsOf(type.unit, 1)); }
 
@@ -49,7 +42,7 @@ std::optional<std::uint32_t> readCharacter(Reader& input, const Type& type)
 {
     if (input.next(Gap::inString) != Token::text)
         return input.token == Token::empty ? controlCharacter(input.name) : std::nullopt;
-    if (plainOctets[input.character]) return input.character;
+    if (plainOctets(static_cast<signed char>(input.character))) return input.character;
     if (input.character < ' ') input.fail(Row::xmlBadStringCharacter, input.character);
 
     const bool isReference = input.character == '&';

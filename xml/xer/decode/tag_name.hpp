@@ -4,11 +4,10 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <string_view>
 
-#include "core/base/access.hpp"
 #include "xml/text/ascii.hpp"
+#include "xml/text/runs.hpp"
 
 namespace vyr::xer::decode {
 
@@ -27,20 +26,27 @@ public:
     TagName() = default;
     explicit TagName(std::string_view name);
 
-    // Whether these octets begin with the name, and two more follow it. May answer false for fewer than 16 octets.
-    bool begins(const std::uint8_t* octets, std::size_t count) const
+    // How many of these octets agree with the name and a ">" after it: more than the name's length when both are there, just
+    // its length when another octet follows the name. May answer 0 near the end of the octets; else two follow the name.
+    std::size_t match(const std::uint8_t* octets, std::size_t count) const
     {
-        if (count < needed_ || (load<std::uint64_t>(octets) & masks_[0]) != words_[0]) return false;
-        if (text.size() <= 8) return true;
-        if ((load<std::uint64_t>(octets + 8) & masks_[1]) != words_[1]) return false;
-        return text.size() <= 16 || std::memcmp(octets, text.data(), text.size()) == 0;
+        if (count < needed_) return 0;
+        const std::size_t equal = leadingTrue(load<SixteenOctets>(octets) == load<SixteenOctets>(head_.data()));
+        if (equal < 16) [[likely]]
+            return equal;
+        return text.size() < 16 ? equal : matchLong(octets);
     }
 
     std::string_view text;
 
 private:
-    std::array<std::uint64_t, 2> words_{};
-    std::array<std::uint64_t, 2> masks_{};
+    std::size_t matchLong(const std::uint8_t* octets) const
+    {
+        if (!equalShort(reinterpret_cast<const char*>(octets), text.data(), text.size())) return 0;
+        return text.size() + (octets[text.size()] == '>');
+    }
+
+    std::array<char, 16> head_{};   // of the name and its ">"
     std::size_t needed_ = SIZE_MAX; // stays so for a name that the reader would refuse
 };
 
