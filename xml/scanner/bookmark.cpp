@@ -64,12 +64,12 @@ Bookmark::~Bookmark()
     scanner_.pinned_ = outerPinned_;
 }
 
-void Bookmark::rewind()
+std::uint64_t Bookmark::rewind()
 {
     // An attempt that failed without reading an octet has taken time too.
     constexpr std::uint64_t costOfAttempt = 64;
     scanner_.charge(costOfAttempt);
-    scanner_.reader_.goBack(source_, suspended_);
+    const std::uint64_t again = scanner_.reader_.goBack(source_, suspended_);
 
     reopen(open_);
     scanner_.elements_.release(scanner_.pinned_);
@@ -77,6 +77,7 @@ void Bookmark::rewind()
     scanner_.endTag_ = endTag_;
     scanner_.lastTagEnd_ = lastTagEnd_;
     for (std::size_t index = 0; index < states_.size(); ++index) open_.attributes[index].state = states_[index];
+    return again;
 }
 
 // Makes the tag the innermost open one. It recurses once for each element that the attempt has ended: as a rule one at most.

@@ -219,7 +219,7 @@ void Reader::popTo(std::size_t level) noexcept
     resume(suspended_[level]);
 }
 
-void Reader::goBack(const Source& current, std::span<const Source> suspended)
+std::uint64_t Reader::goBack(const Source& current, std::span<const Source> suspended)
 {
     const auto now = [&](std::size_t level) {
         return level < level_ ? &suspended_[level] : level == level_ ? &source : nullptr;
@@ -231,6 +231,7 @@ void Reader::goBack(const Source& current, std::span<const Source> suspended)
     std::ranges::copy(suspended, suspended_.begin());
     level_ = suspended.size();
     resume(current);
+    return again;
 }
 
 // ---- The budget ----
@@ -238,7 +239,8 @@ void Reader::goBack(const Source& current, std::span<const Source> suspended)
 void Reader::noteOctetsRead() noexcept
 {
     auto& budgets = world.block->budgets;
-    if (isOutermost_) budgets.xmlRead = std::max(budgets.xmlRead, documentOffset());
+    furthest_ = std::max(furthest_, documentOffset());
+    if (isOutermost_) budgets.xmlRead = std::max(budgets.xmlRead, furthest_);
 }
 
 bool Reader::isOverBudget() const
@@ -253,7 +255,21 @@ void Reader::charge(std::uint64_t octets)
 {
     noteOctetsRead();
     world.block->budgets.xmlCharged += octets;
-    if (!isOverBudget()) return;
+    if (isOverBudget()) exhaustBudget();
+}
+
+// A failure costs an exception, which takes as long as decoding some hundred octets. A message may hold many documents, as
+// contained values or open types, so these get only a small allowance.
+bool Reader::affordsRetry(std::uint64_t octets)
+{
+    constexpr std::uint64_t costOfFailure = 128;
+    const std::uint64_t allowedFailures = (isOutermost_ ? 8192 : 128) + 4 * furthest_;
+    retried_ += costOfFailure + octets;
+    return retried_ <= allowedFailures * costOfFailure;
+}
+
+void Reader::exhaustBudget()
+{
     world.block->budgets.xmlCharged = INT64_MAX; // for good, whatever is read later
     fail(Row::xmlTooComplex);
 }

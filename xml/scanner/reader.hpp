@@ -191,9 +191,9 @@ public:
     void pushText(const Text& text, Syntax syntax);
     void popTo(std::size_t level) noexcept;
 
-    // The sources under the current one, and all of them put back as they were.
+    // The sources under the current one, and all of them put back as they were. goBack returns the octets to be read again.
     std::span<const Source> suspended() const { return {suspended_.data(), level_}; }
-    void goBack(const Source& current, std::span<const Source> suspended);
+    std::uint64_t goBack(const Source& current, std::span<const Source> suspended);
 
     // The document from here on is kept for going back, until the matching release. Holds nest.
     void hold()
@@ -217,6 +217,10 @@ public:
     // Counts octets that are not taken fresh from the input. Raises "Too complex XML document" beyond the call's budget.
     void charge(std::uint64_t octets);
     bool isOverBudget() const;
+    [[noreturn, gnu::cold]] void exhaustBudget();
+
+    // Counts a failed attempt and the octets that it makes this or a nested reader read again. False when they are too many.
+    bool affordsRetry(std::uint64_t octets);
 
     // ---- Errors ----
 
@@ -259,7 +263,9 @@ private:
     std::uint64_t heldFrom_ = 0;
     std::size_t holds_ = 0;
 
-    const bool isOutermost_; // a nested call's input may be the product of entities, so it adds nothing to the budget
+    const bool isOutermost_;     // a nested call's input may be the product of entities, so it adds nothing to the budget
+    std::uint64_t furthest_ = 0; // offset that reading has reached
+    std::uint64_t retried_ = 0;
 
     TextBuffer gathered_;
     std::size_t level_ = 0;

@@ -17,6 +17,7 @@ Scanner::Scanner(VyrGlobal& world, Input& input, const ScannerSettings& settings
       result_{world},
       controlNamespace_{settings.controlNamespace},
       flags_{settings.flags},
+      outermostReader_{world.block->exerScanner ? static_cast<Scanner*>(world.block->exerScanner)->outermostReader_ : reader_},
       running_{world.block->exerScanner, this}
 {
     reader_.options = settings.options;

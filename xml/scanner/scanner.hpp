@@ -240,6 +240,13 @@ public:
     // Counts work that the input's length does not bound. Beyond the budget this raises "Too complex XML document", and so does
     // every later charge and rewind: that failure of an attempt is no mismatch. Scanners of nested calls share the budget.
     void charge(std::uint64_t octets) { reader_.charge(octets); }
+
+    // For an attempt that has failed inside another one, with the octets that are read again. Only such attempts multiply, so
+    // they have a tighter budget as well: about 8,000 failures, and four more for each octet read.
+    void chargeRetry(std::uint64_t octets)
+    {
+        if (!outermostReader_.affordsRetry(octets)) reader_.exhaustBudget();
+    }
     bool isOverBudget() const { return reader_.isOverBudget(); }
 
     // ---- The rest of the call ----
@@ -343,6 +350,7 @@ private:
 
     const char* const controlNamespace_;
     const std::uint32_t flags_;
+    Reader& outermostReader_; // of the scanners that are running
     const Restore<void*> running_;
 };
 
@@ -395,8 +403,8 @@ public:
     Bookmark(const Bookmark&) = delete;
     Bookmark& operator=(const Bookmark&) = delete;
 
-    // Charges what is read again, so it may raise.
-    void rewind();
+    // Charges the octets that are read again, so it may raise, and returns their number.
+    std::uint64_t rewind();
 
 private:
     void reopen(Tag& tag);

@@ -270,6 +270,41 @@ TEST_F(ExerDecodeCall, AmbiguousNestingEndsAtTheBudget)
     EXPECT_THAT(refusal<Tree>(nested(60, "x")), HasSubstr("0197S"));
 }
 
+// Each of the 2^n readings allocates a block before it fails.
+TEST_F(ExerDecodeCall, ASmallDocumentBuysFewFailedAttempts)
+{
+    const Type tree = t.choice<Tree>("Tree");
+    tree.fields({t.field("left", tree.xmlName("n"), &Tree::left), t.field("right", tree.xmlName("n"), &Tree::right),
+                 t.field("leaf", number, &Tree::leaf)});
+    World& w = start(tree);
+    static long blocks;
+    vyrSetUserMallocFreeRealloc(
+        &w, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
+        [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
+    const auto nested = [](std::size_t depth, const std::string& leaf) {
+        return "<Tree>" + repeated("<n>", depth) + "<leaf>" + leaf + "x";
+    };
+    EXPECT_THAT(refusal<Tree>(nested(10, "")), HasSubstr("0155E"));
+    for (const auto& [leaf, most] : {std::pair{std::string{}, 20'000}, {std::string(5000, ' '), 2000}}) {
+        blocks = 0;
+        EXPECT_THAT(refusal<Tree>(nested(20, leaf)), HasSubstr("0197S"));
+        EXPECT_LT(blocks, most);
+    }
+}
+
+// Here the attempts that fail are many, but each has octets of its own.
+TEST_F(ExerDecodeCall, TheBudgetOfAttemptsGrowsWithTheDocument)
+{
+    using Union = Either<int, Text>;
+    using List = Counted<Union>;
+    const Type list = t.sequenceOf(either<int, Text>(t, number, utf8).useUnion()).list().xmlName("l");
+    start(either<List, List>(t, list, list));
+    const auto value = decode<Either<List, List>>("<E><l>" + repeated("5x ", 30'000) + "</l></E>");
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 1);
+    EXPECT_EQ(value->x.count, 30'000u);
+}
+
 // Each attempt meets open types whose key comes behind them.
 TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
 {

@@ -181,6 +181,21 @@ TEST_P(ExerDecodeStructured, Choices)
     c.run();
 }
 
+// The scanner has read the first child's start tag by the time that the CHOICE looks at the attribute.
+TEST_P(ExerDecodeStructured, ATypeNameIsResolvedInItsOwnElement)
+{
+    using Choice = Either<int, Two>;
+    const Type choice = either<int, Two>(t, number, pair<int, int>(t, number, number).inNamespace("urn:y", "y")).useType();
+    const Type nil = nillable<Choice>(t, choice);
+    const Nillable<Choice> value{1, c.keep(secondOf<int, Two>({2, 3}))};
+    const std::string start = withXsi + " a='1' xsi:type='p:y'";
+    c.accept("the child has the prefix for another namespace", nil, value,
+             start + " xmlns:p='urn:y'><a xmlns:p='urn:other'>2</a><b>3</b></V>");
+    c.refuse<Nillable<Choice>>("only the child has the prefix", nil, start + "><a xmlns:p='urn:y'>2</a><b>3</b></V>", 5,
+                               "'p:y'");
+    c.run();
+}
+
 TEST_P(ExerDecodeStructured, ConstraintsTellAlternativesApart)
 {
     t.flags(VYR_TABLE_CONSTRAINTS);

@@ -77,10 +77,12 @@ void Attempt::recover(int code)
 
     // A failure takes the time of some hundred octets. Only attempts inside attempts can multiply, so those pay for it.
     decoder_.scanner.charge(std::uint64_t{64} * decoder_.openAttempts);
-    undo();
+    const std::uint64_t again = undo();
+    if (BlockLog::active(world)) decoder_.scanner.chargeRetry(again); // the enclosing attempt may be that of an outer call
 }
 
-void Attempt::undo()
+// Returns the octets that are read again.
+std::uint64_t Attempt::undo()
 {
     VyrGlobal& world = decoder_.world;
     for (const KeptEncoding& kept : keptEncodings(world).subspan(keptEncodings_)) {
@@ -93,7 +95,7 @@ void Attempt::undo()
     log_.freeTo(world, blocks_);
     decoder_.builder.root = root_;
     decoder_.elementsRead = elementsRead_;
-    bookmark_.rewind();
+    return bookmark_.rewind();
 }
 
 void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* place)

@@ -10,7 +10,8 @@
 // working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
 // the blocks of failed attempts until it is cleaned.
 //
-// What is read again counts against the scanner's budget, which ends documents that are made to be tried in 2^n ways.
+// Failures and what is read again count against the scanner's budgets, which end documents that are made to be tried in 2^n
+// ways.
 #pragma once
 
 #include <cstdint>
@@ -62,7 +63,7 @@ private:
     };
 
     void recover(int code);
-    void undo();
+    std::uint64_t undo();
     void raiseIfFatal(int code) const;
 
     Decoder& decoder_;

@@ -32,7 +32,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
     using Type = VyrXerDecType;
 
     VyrXerDecoder(VyrGlobal& world, std::uint32_t flags)
-        : ValueBuilder{world}, input{world}, text{world}, types{vyr::xer::decode::typesOf(world)}, flags{flags}
+        : ValueBuilder{world}, text{world}, input{world, text}, types{vyr::xer::decode::typesOf(world)}, flags{flags}
     {
     }
 
@@ -79,8 +79,8 @@ struct VyrXerDecoder : vyr::ValueBuilder
     const Type& typeOf(const VyrTypeEntry& entry) const { return types[&entry - world.walkTable->types]; }
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
 
-    vyr::xer::decode::Reader input;
     vyr::Scratch text; // shared by the routines of simple values, which never nest
+    vyr::xer::decode::Reader input;
     const Type* const types;
     const std::uint32_t flags;
     bool isBareItem = false; // the value that is read next

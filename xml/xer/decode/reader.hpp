@@ -56,7 +56,10 @@ public:
         std::uint64_t length = 0;
     };
 
-    explicit Reader(VyrGlobal& world) : Input{world}, isCanonical{world.encRules == VYR_CXER} {}
+    // gathered: where the decoder collects what it reads across blocks.
+    Reader(VyrGlobal& world, const Scratch& gathered) : Input{world}, isCanonical{world.encRules == VYR_CXER}, text_{gathered}
+    {
+    }
 
     // ---- Tokens ----
 
@@ -217,7 +220,9 @@ private:
     void skipDeclaration();
     std::uint32_t readCharacterReference();
     [[gnu::cold]] void nextBlock();
+    void checkGathered();
 
+    const Scratch& text_;
     const std::uint8_t* counted_ = nullptr; // position_ is that of this octet of the block; nullptr: counting is paused
     TextPosition position_;
     Copy* copy_ = nullptr;

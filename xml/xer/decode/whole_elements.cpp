@@ -14,7 +14,7 @@ public:
     void passText(Reader& input)
     {
         while (input.peek() != '<') {
-            const Octets run = input.takeRun([](std::uint8_t octet) { return octet != '<'; });
+            const Octets run = input.takeLongRun([](auto octets) { return octets != '<'; });
             hasText_ = hasText_ || input.isCanonical || !std::ranges::all_of(run, isXmlSpace);
         }
     }
@@ -64,7 +64,7 @@ void Capture::tag(std::string_view opening, std::string_view name, std::string_v
 }
 
 // Names and attributes are copied unchecked. The encoder checks a stored encoding before it writes it.
-Token Capture::passToTagEnd(bool mayBeEmpty)
+[[gnu::always_inline]] inline Token Capture::passToTagEnd(bool mayBeEmpty)
 {
     input_.takeRun([](std::uint8_t octet) { return continuesName[octet]; });
     std::uint8_t found = input_.octet();
@@ -75,7 +75,7 @@ Token Capture::passToTagEnd(bool mayBeEmpty)
 }
 
 // After "<". Of an end tag only "/" is read; a comment gives Token::text.
-Token Capture::passTag()
+[[gnu::always_inline]] inline Token Capture::passTag()
 {
     const std::uint8_t first = input_.peek();
     if (first == '!') {
@@ -101,19 +101,32 @@ void Capture::passContent()
     }
 }
 
+// From behind the first tag, or from behind its "<".
+void Capture::passElement(Token first)
+{
+    if (first == Token::opening) first = passTag();
+    if (first != Token::start) return;
+    passContent();
+    passToTagEnd(false);
+}
+
 void Capture::element()
 {
-    Token first = input_.token;
+    const Token first = input_.token;
+    if (first == Token::opening && input_.staysInPlace() && !copy_.object && copy_.length == 0) {
+        const std::uint8_t* const start = input_.window().data() - 1;
+        passElement(first);
+        inPlace_ = {start, input_.window().data()};
+        copy_.length = inPlace_.size();
+        if (copy_.length > INT32_MAX) input_.fail(Row::lengthTooLong, copy_.length);
+        return;
+    }
     if (first == Token::opening)
         tag("<", "", "");
     else
         tag("<", input_.name, first == Token::empty ? "/>" : ">");
     input_.beginCopy(copy_);
-    if (first == Token::opening) first = passTag();
-    if (first == Token::start) {
-        passContent();
-        passToTagEnd(false);
-    }
+    passElement(first);
     input_.endCopy();
 }
 
@@ -129,8 +142,9 @@ void Capture::content()
 
 void* Capture::finish(const TypePlan& type)
 {
-    if (Trace* const trace = decoder_.trace) trace->leaf(type, length(), trace->text.quoted(asText(copy_.text.octets())));
-    if (!copy_.object) return decoder_.copyOf(copy_.text.octets());
+    const Octets text = inPlace_.empty() ? copy_.text.octets() : inPlace_;
+    if (Trace* const trace = decoder_.trace) trace->leaf(type, length(), trace->text.quoted(asText(text)));
+    if (!copy_.object) return decoder_.copyOf(text);
     if (const int code = memory::completeSegment(decoder_.world, &object_)) unwind(code);
     decoder_.world.block->keepEncoding = 1;
     return object_;

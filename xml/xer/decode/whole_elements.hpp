@@ -42,11 +42,13 @@ private:
     Token passTag();
     Token passToTagEnd(bool mayBeEmpty);
     void passContent();
+    void passElement(Token first);
 
     Decoder& decoder_;
     Reader& input_;
     void* object_ = nullptr;
     Reader::Copy copy_;
+    Octets inPlace_; // an element that stays in the input is not gathered first
 };
 
 } // namespace vyr::xer::decode
