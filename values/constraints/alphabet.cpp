@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "core/table/wide_alphabet.hpp"
+#include "values/constraints/allowed_values.hpp"
 #include "values/constraints/characters.hpp"
 #include "values/constraints/check.hpp"
 
@@ -57,7 +58,7 @@ const CharacterSet* builtInAlphabet(const VyrTypeEntry& string)
     }
 }
 
-CharacterSet alphabetIn(const Check& check, const VyrTypeEntry& type, const VyrConstraintNode& node)
+CharacterSet alphabetIn(const VyrControlTable& table, const VyrTypeEntry& type, const VyrConstraintNode& node)
 {
     if (kindOf(node) == ConstraintKind::alphabetWithBase) {
         const auto alphabet = load<VyrAlphabetWithBase>(addressIn(node));
@@ -65,7 +66,7 @@ CharacterSet alphabetIn(const Check& check, const VyrTypeEntry& type, const VyrC
     }
     // Wide characters count from a base that the type's own tables hold.
     const bool hasBase = (type.kind == VYR_KIND_BMP_STRING || type.kind == VYR_KIND_UNIVERSAL_STRING) && type.index != 0;
-    const auto* const base = hasBase ? reinterpret_cast<const std::uint8_t*>(check.table.values[type.index + 2]) : nullptr;
+    const auto* const base = hasBase ? reinterpret_cast<const std::uint8_t*>(table.values[type.index + 2]) : nullptr;
     return {addressIn(node) + sizeof(std::uint16_t), load<std::uint16_t>(addressIn(node)),
             base ? load<std::uint32_t>(base) : 0};
 }
@@ -86,12 +87,35 @@ bool allIn(Check& check, const Value& string, const Contains& contains)
     return check.answer(areAll, Row::badCharacter, last);
 }
 
+template <class Contains>
+Latin1Set latin1Of(const Contains& contains)
+{
+    Latin1Set characters;
+    for (std::uint32_t character = 0; character < characters.size(); ++character) characters[character] = contains(character);
+    return characters;
+}
+
 } // namespace
+
+Latin1Set permittedLatin1(const VyrControlTable& table, const VyrTypeEntry& constants, const VyrConstraintNode& node)
+{
+    if (kindOf(node) == ConstraintKind::alphabetWide) {
+        const auto* const alphabet = reinterpret_cast<const std::uint32_t*>(addressIn(node));
+        return latin1Of([&](std::uint32_t character) { return alphabetContains(alphabet, character); });
+    }
+    const CharacterSet alphabet = alphabetIn(table, constants, node);
+    return latin1Of([&](std::uint32_t character) { return alphabet.contains(character); });
+}
+
+Latin1Set builtInLatin1(const VyrTypeEntry& string)
+{
+    return latin1Of([alphabet = builtInAlphabet(string)](std::uint32_t character) { return alphabet->contains(character); });
+}
 
 bool checkAlphabet(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     if (!hasCharacters(operand.value.type)) return true;
-    const CharacterSet alphabet = alphabetIn(check, operand.constants, node);
+    const CharacterSet alphabet = alphabetIn(check.table, operand.constants, node);
     return allIn(check, operand.value, [&](std::uint32_t character) { return alphabet.contains(character); });
 }
 

@@ -5,15 +5,6 @@
 
 namespace vyr {
 
-Check::Check(VyrGlobal& world, std::uint32_t flags, bool userFunctionsOnly)
-    : world{world},
-      table{*world.walkTable},
-      flags{flags},
-      caller{static_cast<CheckFor>(world.callerIsDecoder)},
-      userFunctionsOnly{userFunctionsOnly}
-{
-}
-
 void Check::leave(Row row, Detail detail)
 {
     pending_ = {row, detail};

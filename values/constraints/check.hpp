@@ -41,6 +41,7 @@
 namespace vyr {
 
 class RelationScopes;
+struct CheckedType;
 
 // VyrGlobal.callerIsDecoder while the checker runs.
 enum class CheckFor : std::uint32_t
@@ -67,13 +68,22 @@ struct Operand
 class Check
 {
 public:
-    Check(VyrGlobal& world, std::uint32_t flags, bool userFunctionsOnly);
+    Check(VyrGlobal& world, const CheckedType* types, std::uint32_t flags, bool userFunctionsOnly)
+        : world{world},
+          table{*world.walkTable},
+          types{types},
+          flags{flags},
+          caller{static_cast<CheckFor>(world.callerIsDecoder)},
+          userFunctionsOnly{userFunctionsOnly}
+    {
+    }
     Check(const Check&) = delete;
     Check& operator=(const Check&) = delete;
 
     VyrGlobal& world;
     const VyrControlTable& table;
-    const std::uint32_t flags; // of the running call
+    const CheckedType* const types; // the checker's plan of that table, by type index
+    const std::uint32_t flags;      // of the running call
     const CheckFor caller;
     const bool userFunctionsOnly;
     bool negated = false;              // the node in hand stands behind EXCEPT
@@ -195,6 +205,18 @@ NodeCheck checkOpenTypePdu;
 bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced);
 
 // ---- Shared ----
+
+// Lists, and strings of variable length in one piece. Any other value meets every SIZE constraint.
+constexpr bool hasCheckedSize(const VyrTypeEntry& type)
+{
+    const KindInfo& kind = kindInfo(type);
+    const bool isString =
+        kind.family == Family::bitString || kind.family == Family::octetString || kind.family == Family::characterString;
+    return kind.isList() || (isString && kind.links == Links::none && kind.form != Form::fixed);
+}
+
+// Trailing zero bits of such a value may be missing (X.680 22.7), so no size is too small.
+constexpr bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).family == Family::bitString && type.index != 0; }
 
 // Segmented strings, REAL in two forms, and strings whose characters have no codes that could be compared: their values pass,
 // whatever the constraints say.

@@ -7,6 +7,7 @@
 #include "core/call/call.hpp"
 #include "core/call/deep_calls.hpp"
 #include "core/memory/locked.hpp"
+#include "values/constraints/kept.hpp"
 #include "values/constraints/type_walker.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/constraints.h"
@@ -23,31 +24,52 @@ enum class Functions : bool
 };
 
 // A check of one value, with relation scopes of its own.
-void runCheck(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* place, std::uint32_t flags, Functions functions)
+[[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry& type,
+                                            const std::uint8_t* place, std::uint32_t flags, Functions functions)
 {
-    const Restore scopes{world.currentScope};
-    Check check{world, flags, functions == Functions::usersOnly};
     if (!place) raise(world, Row::nullInInput);
-    checkValue(check, type, place);
+    const CheckedType& checked = types[&type - world.walkTable->types];
+    if (!checked.hasWork) return;
+    const Restore scopes{world.currentScope};
+    Check check{world, types, flags, functions == Functions::usersOnly};
+    checkValue(check, checked, place);
 }
 
 std::uint32_t flagsOf(const VyrGlobal& world) { return world.callerIsDecoder == 0 ? world.encFlags : world.nestedDecFlags; }
 
-// The type of a caller's number. The copier inside of decoders has type indexes.
-const VyrTypeEntry* findType(const VyrGlobal& world, const VyrControlTable& table, int pdu)
+[[gnu::always_inline]] inline void checkPdu(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry* type, int pdu,
+                                            const void* value, Functions functions)
 {
-    if (!(world.internalFlags & VYR_IF_LINKED_COPY)) return findPdu(world, table, pdu);
-    return pdu >= 0 && pdu < table.typeCount ? &table.types[pdu] : nullptr;
-}
-
-int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTable* table, Functions functions)
-{
-    const Restore walkTable{world.walkTable, table ? table : world.controlTable};
-    const VyrTypeEntry* const type = findType(world, *world.walkTable, pdu);
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
     const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type))};
+    runCheck(world, types, *type, place.at(), flagsOf(world), functions);
+}
+
+// For a table that is not the running call's, and for decoders that give a type index in place of a PDU number.
+[[gnu::noinline]] void constrainInTable(VyrGlobal& world, int pdu, const void* value, const VyrControlTable& table,
+                                        Functions functions)
+{
+    const Restore walkTable{world.walkTable, &table};
+    const VyrTypeEntry* const type = world.internalFlags & VYR_IF_LINKED_COPY ? typeAt(table, pdu) : findPdu(world, table, pdu);
     const Restore internalFlags{world.internalFlags, world.internalFlags & ~std::uint32_t{VYR_IF_LINKED_COPY}};
-    runCheck(world, *type, place.at(), flagsOf(world), functions);
+    if (&table == world.controlTable) return checkPdu(world, checkPlanOf(world), type, pdu, value, functions);
+
+    // A user function may come here again, with yet another table.
+    KeptByChecker& kept = keptByChecker(world);
+    while (kept.foreignPlans.size() > kept.foreignPlansInUse) kept.foreignPlans.pop_back();
+    const Restore inUse{kept.foreignPlansInUse, kept.foreignPlansInUse + 1};
+    const CheckedType* const types = kept.foreignPlans.emplace_back(world, table).make();
+    if (!types) raise(world, Row::outOfMemory);
+    checkPdu(world, types, type, pdu, value, functions);
+}
+
+int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTable* given, Functions functions)
+{
+    const VyrControlTable& table = given ? *given : *world.controlTable;
+    if (&table != world.controlTable || &table != world.walkTable || world.internalFlags & VYR_IF_LINKED_COPY) [[unlikely]]
+        constrainInTable(world, pdu, value, table, functions);
+    else
+        checkPdu(world, checkPlanOf(world), findPdu(world, table, pdu), pdu, value, functions);
     return 0;
 }
 
@@ -150,7 +172,7 @@ void checkContents(Check& check, const Value& openType, int pdu, const void* dec
     const Restore kind{world.frames->kind, VYR_FRAME_PDU};
     const Restore number{world.frames->number, pdu};
     goDeeper(world, [&] {
-        runCheck(world, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
+        runCheck(world, check.types, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
                  check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
     });
 }

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "core/notes/notes.hpp"
+#include "values/constraints/check_plan.hpp"
 #include "values/constraints/pattern_matcher.hpp"
 #include "values/constraints/relation_scopes.hpp"
 
@@ -14,6 +15,8 @@ struct KeptByChecker
 {
     std::deque<RelationScopes> scopes; // of the value, of an open type in there, and so on
     PatternMemory pattern;
+    std::deque<ForeignPlan> foreignPlans; // of the running calls of vyrConstrain, outermost first; then those of finished ones
+    std::size_t foreignPlansInUse = 0;
 };
 
 inline KeptByChecker& keptByChecker(VyrGlobal& world)

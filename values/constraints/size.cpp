@@ -1,16 +1,11 @@
 // SIZE: how long a string may be, and how many elements a list may have.
-#include <limits>
-#include <optional>
-
 #include "core/model/elements.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/utf8.hpp"
-#include "values/constraints/check.hpp"
+#include "values/constraints/built_in.hpp"
 
 namespace vyr {
 namespace {
-
-constexpr std::uint32_t utf8StringTag = 12;
 
 // Only first octets are looked at: whoever reads the characters will judge the others.
 std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> text)
@@ -28,8 +23,7 @@ std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> te
 std::uint64_t lengthOf(const Value& string)
 {
     const Form form = formOf(string.type);
-    const bool isUtf8 = string.kind().family == Family::characterString && string.type.subKind == utf8StringTag &&
-                        string.kind().unit == Unit::octet;
+    const bool isUtf8 = isUtf8String(string.type);
     if (!isUtf8 && form != Form::text) return string.length();
     const Piece piece = onlyPiece(string, form);
     if (piece.missing()) raise(string.world, Row::nullInInput);
@@ -37,14 +31,11 @@ std::uint64_t lengthOf(const Value& string)
     return countCharacters(string.world, {piece.data, static_cast<std::size_t>(piece.units)});
 }
 
-// The size in the units that SIZE counts; nothing for types that leave no choice, and for those whose size is not checked.
-std::optional<std::uint64_t> sizeOf(const Value& value)
+// In the units that SIZE counts.
+std::uint64_t sizeOf(const Value& value)
 {
     const KindInfo& kind = value.kind();
     if (kind.isList()) return kind.links == Links::none ? value.length() : Elements{value}.count();
-    const bool isString =
-        kind.family == Family::bitString || kind.family == Family::octetString || kind.family == Family::characterString;
-    if (!isString || kind.links != Links::none || kind.form == Form::fixed) return std::nullopt;
     return lengthOf(value);
 }
 
@@ -91,12 +82,9 @@ private:
         return loadUnsigned(addressIn(node) + number * width, width);
     }
 
-    // Where bits have names, zeros at the end may be missing (X.680 22.7).
     bool isWithin(std::uint64_t lower, std::uint64_t upper) const
     {
-        const Value& value = operand_.value;
-        const bool hasNamedBits = value.kind().family == Family::bitString && value.type.index != 0;
-        return size_ <= upper && (size_ >= lower || hasNamedBits);
+        return size_ <= upper && (size_ >= lower || hasNamedBits(operand_.value.type));
     }
 
     // SIZE (Small): the size as a value of that type.
@@ -125,10 +113,9 @@ bool checkSize(Check& check, const Operand& operand, const VyrConstraintNode& no
     const bool isExtensible = kindOf(first) == ConstraintKind::extensible;
     if (isExtensible && !check.isStrict()) return true;
     if (kindInfo(operand.constants).isSegmented()) return check.notCompared();
-    const std::optional<std::uint64_t> size = sizeOf(operand.value);
-    if (!size) return true;
+    if (!hasCheckedSize(operand.value.type)) return true;
 
-    const SizeLists lists{check, operand, *size};
+    const SizeLists lists{check, operand, sizeOf(operand.value)};
     if (!isExtensible) return lists.meets(indexIn(node));
     return lists.meets(indexIn(first)) || (secondIndexIn(first) != 0 && lists.meets(secondIndexIn(first)));
 }

@@ -1,0 +1,227 @@
+#include "values/constraints/check_plan.hpp"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/call/call.hpp"
+#include "values/constraints/allowed_values.hpp"
+#include "values/constraints/built_in.hpp"
+#include "values/constraints/quick_tests.hpp"
+#include "values/constraints/type_walker.hpp"
+
+namespace vyr {
+namespace {
+
+// Spreads "needs a visit" from parts to what holds them. Each edge is followed once, so recursive types take linear time.
+class WorkGraph
+{
+public:
+    explicit WorkGraph(std::size_t nodes) : hasWork_(nodes), firstEdge_(nodes, none) {}
+
+    void link(std::size_t part, std::size_t whole)
+    {
+        edges_.push_back({whole, firstEdge_[part]});
+        firstEdge_[part] = edges_.size() - 1;
+    }
+    void mark(std::size_t node)
+    {
+        if (!hasWork_[node]) pending_.push_back(node);
+        hasWork_[node] = true;
+    }
+    void spread()
+    {
+        while (!pending_.empty()) {
+            const std::size_t node = pending_.back();
+            pending_.pop_back();
+            for (std::size_t edge = firstEdge_[node]; edge != none; edge = edges_[edge].next) mark(edges_[edge].whole);
+        }
+    }
+    bool hasWork(std::size_t node) const { return hasWork_[node]; }
+
+private:
+    static constexpr std::size_t none = SIZE_MAX;
+    struct Edge
+    {
+        std::size_t whole;
+        std::size_t next;
+    };
+
+    std::vector<bool> hasWork_;
+    std::vector<std::size_t> firstEdge_;
+    std::vector<Edge> edges_;
+    std::vector<std::size_t> pending_;
+};
+
+bool isLeftAlone(const TypePlan& type) { return nothingToCheck(*type.entry, true, false); }
+bool refusesNull(const TypePlan& type) { return type.isPointer && !isLeftAlone(type); }
+
+bool hasComponents(const TypePlan& type)
+{
+    const unsigned kind = type.entry->kind;
+    return type.componentCount != 0 && (kind == VYR_KIND_SET || kind == VYR_KIND_SEQUENCE || kind == VYR_KIND_CHOICE);
+}
+
+bool hasValue(const ComponentPlan& component) { return !component.isRemoved && !component.holdsUnknown; }
+bool isReferenced(const ComponentPlan& component) { return component.isReferenced && !component.isRemoved; }
+
+// Where a NULL pointer means "absent", it is no fault.
+bool refusesNull(const ComponentPlan& component)
+{
+    return hasValue(component) && refusesNull(*component.type) && !(component.mayBeAbsent && component.presenceMask == 0);
+}
+
+class CheckPlanner
+{
+public:
+    explicit CheckPlanner(PlanMaker& maker)
+        : maker_{maker},
+          plan_{maker.plan},
+          types_{maker.forTypes<CheckedType>()},
+          components_{maker.forComponents<CheckedComponent>()},
+          firstUser_(plan_.components.size()),
+          hasReferences_(plan_.components.size()),
+          needsEvaluator_(plan_.types.size()),
+          graph_{plan_.types.size() + plan_.components.size()},
+          quickTests_{maker}
+    {
+    }
+
+    const CheckedType* run()
+    {
+        for (const TypePlan& type : plan_.types) {
+            if (hasComponents(type)) linkComponents(type);
+            if (type.element) linkElement(type);
+            planOwnConstraints(type);
+        }
+        graph_.spread();
+        for (const TypePlan& type : plan_.types) {
+            if (hasComponents(type)) listComponents(type);
+            chooseRoutines(type);
+        }
+        return types_.data();
+    }
+
+private:
+    // The graph has a node for the values of each type, apart from the pointer to them, and one for each run of components,
+    // which several types may share.
+    std::size_t runOf(const TypePlan& type) const { return plan_.indexOf(*type.firstComponent); }
+    std::size_t nodeOfRun(const TypePlan& type) const { return plan_.types.size() + runOf(type); }
+
+    bool needsVisit(const TypePlan& type) const { return graph_.hasWork(type.index) || refusesNull(type); }
+    bool needsVisit(const ComponentPlan& component) const
+    {
+        return refusesNull(component) || (hasValue(component) && graph_.hasWork(component.type->index));
+    }
+
+    void linkComponents(const TypePlan& type)
+    {
+        const std::size_t run = nodeOfRun(type);
+        graph_.link(run, type.index);
+        if (firstUser_[runOf(type)]) return;
+        firstUser_[runOf(type)] = &type;
+        for (const ComponentPlan& component : type.components()) {
+            if (hasValue(component)) graph_.link(component.type->index, run);
+            if (refusesNull(component)) graph_.mark(run);
+            if (isReferenced(component)) hasReferences_[runOf(type)] = true;
+        }
+    }
+
+    void linkElement(const TypePlan& list)
+    {
+        graph_.link(list.element->index, list.index);
+        if (refusesNull(*list.element)) graph_.mark(list.index);
+    }
+
+    // Whether there is more to do for every value than a test of its number, length and characters.
+    bool isSpecial(const TypePlan& type) const
+    {
+        const VyrTypeEntry& entry = *type.entry;
+        if (type.family == Family::openType || type.family == Family::containing || isIri(entry)) return true;
+        if (type.family == Family::encodedOid && isConstrained(entry)) return true;
+        return entry.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE) || (hasComponents(type) && hasReferences_[runOf(type)]);
+    }
+
+    void planOwnConstraints(const TypePlan& type)
+    {
+        const VyrTypeEntry& entry = *type.entry;
+        CheckedType& checked = types_[type.index];
+        checked = {.entry = &entry,
+                   .element = type.element ? &types_[type.element->index] : nullptr,
+                   .stride = type.stride,
+                   .dataOffset = type.dataOffset,
+                   .lengthWidth = entry.lenWidth};
+        if (isLeftAlone(type)) return;
+
+        // Without a result the list may hold a user function, which is called even for types that always pass otherwise.
+        std::optional<AllowedValues> allowed = isSpecial(type) ? std::nullopt : allowedValues(maker_.table, entry);
+        if (allowed && alwaysPasses(entry)) return;
+        needsEvaluator_[type.index] = !allowed || !quickTests_.plan(checked, type, *allowed);
+        if (needsEvaluator_[type.index] || !QuickTests::acceptsAll(type, *allowed)) graph_.mark(type.index);
+    }
+
+    void listComponents(const TypePlan& type)
+    {
+        CheckedType& checked = types_[type.index];
+        CheckedComponent* next = &components_[runOf(type)];
+        checked.components = next;
+        if (const TypePlan* const first = firstUser_[runOf(type)]; first != &type) {
+            checked.componentsEnd = types_[first->index].componentsEnd;
+            return;
+        }
+        const CheckedType& nothing = types_.back(); // of no kind
+        for (const ComponentPlan& component : type.components()) {
+            const bool isVisited = needsVisit(component);
+            if (!isVisited && !isReferenced(component) && type.family != Family::choice) continue;
+            *next++ = {isVisited ? &types_[component.type->index] : &nothing, &component, component.offset,
+                       component.mayBeAbsent};
+        }
+        checked.componentsEnd = next;
+    }
+
+    void chooseRoutines(const TypePlan& type)
+    {
+        CheckedType& checked = types_[type.index];
+        checked.hasWork = needsVisit(type);
+        checked.walk = evaluateValue;
+        if (!graph_.hasWork(type.index)) {
+            checked.passes = checked.hasWork ? isNotNull : acceptsAnything;
+        } else if (needsEvaluator_[type.index]) {
+            checked.passes = nullptr;
+        } else if (hasComponents(type) || (type.element && (type.links != Links::none || needsVisit(*type.element)))) {
+            checked.passes = nullptr;
+            checked.walk = walkFor(type);
+        }
+    }
+
+    PlanMaker& maker_;
+    const Plan& plan_;
+    std::span<CheckedType> types_;
+    std::span<CheckedComponent> components_;
+    std::vector<const TypePlan*> firstUser_; // these two by a run's first component
+    std::vector<bool> hasReferences_;
+    std::vector<bool> needsEvaluator_; // by type
+    WorkGraph graph_;
+    QuickTests quickTests_;
+};
+
+} // namespace
+
+const CheckedType* makeCheckPlan(PlanMaker& maker) { return CheckPlanner{maker}.run(); }
+
+ForeignPlan::ForeignPlan(const VyrGlobal& world, const VyrControlTable& table)
+{
+    standIn_.libAlloc = world.libAlloc;
+    standIn_.libFree = world.libFree;
+    standIn_.block = &block_;
+    standIn_.controlTable = &table;
+    standIn_.errorRoutine = [](VyrGlobal*, int, const void*) -> int { unwind(VYR_RC_OUT_OF_MEMORY); };
+}
+
+const CheckedType* ForeignPlan::make()
+{
+    const CheckedType* types = nullptr;
+    attempt([&] { types = checkPlanOf(standIn_); });
+    return types;
+}
+
+} // namespace vyr

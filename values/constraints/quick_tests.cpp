@@ -1,0 +1,208 @@
+#include "values/constraints/quick_tests.hpp"
+
+#include <algorithm>
+#include <cstring>
+
+#include "core/table/types.hpp"
+
+namespace vyr {
+namespace {
+
+// ---- Characters ----
+
+constexpr std::uint64_t eachOctet = 0x0101010101010101;
+
+using CharacterTest = bool(const CheckedType& type, const std::uint8_t* text, std::size_t length);
+
+bool anyCharacters(const CheckedType&, const std::uint8_t*, std::size_t) { return true; }
+
+// Eight characters at a time. With both ends of the range below 0x80, neither difference borrows or sets an octet's top bit
+// as long as all are inside; the least significant octet that is outside sets it in one of them.
+[[gnu::always_inline]] inline bool allInRange(const CheckedType& type, const std::uint8_t* text, std::size_t length)
+{
+    const auto isInside = [&]<class Word>(Word word) {
+        const auto lowest = static_cast<Word>(type.lowestCharacters);
+        const auto highest = static_cast<Word>(type.highestCharacters);
+        return (((word - lowest) | (highest - word)) & static_cast<Word>(0x80 * eachOctet)) == 0;
+    };
+    if (length < 4) {
+        if (length == 0) return true;
+        return isInside(std::uint32_t{text[0]} * 0x0101 << 16 | std::uint32_t{text[length / 2]} << 8 | text[length - 1]);
+    }
+    if (length < 8) return isInside(load<std::uint32_t>(text)) && isInside(load<std::uint32_t>(text + length - 4));
+    const std::uint8_t* const last = text + length - 8;
+    for (; text < last; text += 8)
+        if (!isInside(load<std::uint64_t>(text))) return false;
+    return isInside(load<std::uint64_t>(last));
+}
+
+[[gnu::always_inline]] inline bool allInTable(const CheckedType& type, const std::uint8_t* text, std::size_t length)
+{
+    const std::uint8_t* const isValid = type.isValidCharacter;
+    const auto areValid = [isValid](const std::uint8_t* four) {
+        return (isValid[four[0]] & isValid[four[1]] & isValid[four[2]] & isValid[four[3]]) != 0;
+    };
+    if (length < 4) return length == 0 || (isValid[text[0]] & isValid[text[length / 2]] & isValid[text[length - 1]]) != 0;
+    const std::uint8_t* const last = text + length - 4;
+    for (; text < last; text += 4)
+        if (!areValid(text)) return false;
+    return areValid(last);
+}
+
+template <class Character>
+bool allWideInTable(const CheckedType& type, const std::uint8_t* text, std::size_t length)
+{
+    for (std::size_t i = 0; i < length; ++i) {
+        const auto character = load<Character>(text + i * sizeof(Character));
+        if (character > 0xFF || !type.isValidCharacter[character]) return false;
+    }
+    return true;
+}
+
+// ---- Values ----
+
+// An INTEGER or ENUMERATED, or the length or count at the start of a string or an array.
+template <class Unsigned>
+bool testNumber(const CheckedType& type, const std::uint8_t* value)
+{
+    return type.allows(load<Unsigned>(value));
+}
+
+template <Form form, CharacterTest* areValid>
+bool testString(const CheckedType& type, const std::uint8_t* value)
+{
+    if constexpr (form == Form::fixed) {
+        auto length = static_cast<std::size_t>(std::max(type.entry->bound, 0));
+        while (length != 0 && value[length - 1] == ' ') --length; // padding
+        return areValid(type, value, length);
+    } else if constexpr (form == Form::text) {
+        const auto* const text = reinterpret_cast<const char*>(value);
+        const std::uint64_t room = roomInPlace(*type.entry);
+        const std::size_t length = room == UINT64_MAX || room == 0 ? std::strlen(text) : strnlen(text, room);
+        return type.allows(std::uint64_t{length}) && areValid(type, value, length);
+    } else {
+        const std::uint64_t length = loadUnsigned(value, type.lengthWidth);
+        if (!type.allows(length) || length > SIZE_MAX) return false;
+        const std::uint8_t* const text = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
+        if (form == Form::pointer && !text) return length == 0;
+        return areValid(type, text, static_cast<std::size_t>(length));
+    }
+}
+
+// X.690 8.19.2: the last octet ends an arc.
+template <Form form>
+bool testEncodedOid(const CheckedType& type, const std::uint8_t* value)
+{
+    const std::uint64_t length = loadUnsigned(value, type.lengthWidth);
+    if (length == 0 || (form == Form::varying && length > roomInPlace(*type.entry))) return false;
+    const std::uint8_t* const contents = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
+    return contents && contents[length - 1] < 0x80;
+}
+
+template <QuickTest* test>
+[[gnu::flatten]] bool testBehindPointer(const CheckedType& type, const std::uint8_t* place)
+{
+    const std::uint8_t* const value = loadPointer(place);
+    return value && test(type, value);
+}
+
+// ---- The choice ----
+
+template <QuickTest* test>
+QuickTest* placed(const TypePlan& type)
+{
+    return type.isPointer ? testBehindPointer<test> : test;
+}
+
+QuickTest* numberTest(const TypePlan& type)
+{
+    if (type.lengthWidth < 2) return placed<testNumber<std::uint8_t>>(type);
+    if (type.lengthWidth < 4) return placed<testNumber<std::uint16_t>>(type);
+    if (type.lengthWidth < 8) return placed<testNumber<std::uint32_t>>(type);
+    return placed<testNumber<std::uint64_t>>(type);
+}
+
+template <CharacterTest* areValid>
+QuickTest* stringTest(const TypePlan& type)
+{
+    switch (type.form) {
+        case Form::fixed: return placed<testString<Form::fixed, areValid>>(type);
+        case Form::varying: return placed<testString<Form::varying, areValid>>(type);
+        case Form::text: return placed<testString<Form::text, areValid>>(type);
+        default: return placed<testString<Form::pointer, areValid>>(type);
+    }
+}
+
+// Notes the characters in the type if they are one range within ASCII.
+bool planAsciiRange(CheckedType& checked, const Latin1Set& characters)
+{
+    std::size_t lowest = 0;
+    while (lowest < 0x80 && !characters[lowest]) ++lowest;
+    std::size_t end = lowest;
+    while (end < 0x80 && characters[end]) ++end;
+    if (end == lowest || end - lowest != characters.count()) return false;
+    checked.lowestCharacters = lowest * eachOctet;
+    checked.highestCharacters = (end - 1) * eachOctet;
+    return true;
+}
+
+} // namespace
+
+bool acceptsAnything(const CheckedType&, const std::uint8_t*) { return true; }
+bool isNotNull(const CheckedType&, const std::uint8_t* place) { return loadPointer(place) != nullptr; }
+
+bool QuickTests::acceptsAll(const TypePlan& type, const AllowedValues& allowed)
+{
+    return type.family != Family::encodedOid && !allowed.characters &&
+           allowed.numbers.intervals().front() == domainOf(*type.entry);
+}
+
+bool QuickTests::plan(CheckedType& checked, const TypePlan& type, const AllowedValues& allowed)
+{
+    const bool readsData = allowed.characters || type.family == Family::encodedOid;
+    if (allowed.numbers.intervals().empty() || (readsData && type.entry->flags & VYR_TYPE_OBJECT_HANDLE)) return false;
+    planRanges(checked, allowed.numbers);
+
+    if (type.family == Family::encodedOid) {
+        checked.passes = type.form == Form::pointer ? placed<testEncodedOid<Form::pointer>>(type)
+                                                    : placed<testEncodedOid<Form::varying>>(type);
+    } else if (!allowed.characters) {
+        checked.passes = type.form == Form::text ? placed<testString<Form::text, anyCharacters>>(type) : numberTest(type);
+    } else if (type.unit == Unit::octet && planAsciiRange(checked, *allowed.characters)) {
+        checked.passes = stringTest<allInRange>(type);
+    } else {
+        checked.isValidCharacter = tableOf(*allowed.characters);
+        checked.passes = type.unit == Unit::character2   ? placed<testString<Form::pointer, allWideInTable<char16_t>>>(type)
+                         : type.unit == Unit::character4 ? placed<testString<Form::pointer, allWideInTable<char32_t>>>(type)
+                                                         : stringTest<allInTable>(type);
+    }
+    return true;
+}
+
+void QuickTests::planRanges(CheckedType& checked, const NumberSet& numbers)
+{
+    const std::span<const NumberSet::Interval> intervals = numbers.intervals();
+    const auto spanOf = [](const NumberSet::Interval& interval) { return interval.upper - interval.lower; };
+    const NumberSet::Interval& widest = *std::ranges::max_element(intervals, {}, spanOf);
+    const std::uint64_t bias = kindInfo(*checked.entry).isSigned ? signBias : 0;
+
+    NumberRange* next = maker_.array<NumberRange>(intervals.size() - 1).data();
+    checked.otherRanges = next;
+    for (const NumberSet::Interval& interval : intervals)
+        (&interval == &widest ? checked.widestRange : *next++) = {interval.lower ^ bias, spanOf(interval)};
+    checked.otherRangesEnd = next;
+}
+
+const std::uint8_t* QuickTests::tableOf(const Latin1Set& characters)
+{
+    for (const auto& [known, table] : tables_)
+        if (known == characters) return table;
+
+    const std::span<std::uint8_t> table = maker_.array<std::uint8_t>(characters.size());
+    for (std::size_t character = 0; character < table.size(); ++character) table[character] = characters[character];
+    constexpr std::size_t mostShared = 32; // bounds the search above
+    if (tables_.size() < mostShared) tables_.emplace_back(characters, table.data());
+    return table.data();
+}
+
+} // namespace vyr
