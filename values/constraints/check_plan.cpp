@@ -7,7 +7,6 @@
 #include "values/constraints/allowed_values.hpp"
 #include "values/constraints/built_in.hpp"
 #include "values/constraints/quick_tests.hpp"
-#include "values/constraints/type_walker.hpp"
 
 namespace vyr {
 namespace {
@@ -77,9 +76,7 @@ public:
         : maker_{maker},
           plan_{maker.plan},
           types_{maker.forTypes<CheckedType>()},
-          components_{maker.forComponents<CheckedComponent>()},
           firstUser_(plan_.components.size()),
-          hasReferences_(plan_.components.size()),
           needsEvaluator_(plan_.types.size()),
           graph_{plan_.types.size() + plan_.components.size()},
           quickTests_{maker}
@@ -94,9 +91,10 @@ public:
             planOwnConstraints(type);
         }
         graph_.spread();
+        for (const TypePlan& type : plan_.types) chooseAction(type);
         for (const TypePlan& type : plan_.types) {
-            if (hasComponents(type)) listComponents(type);
-            chooseRoutines(type);
+            if (hasComponents(type)) types_[type.index].parts = componentSteps(type);
+            if (type.element) types_[type.index].parts = elementSteps(type);
         }
         return types_.data();
     }
@@ -121,8 +119,7 @@ private:
         firstUser_[runOf(type)] = &type;
         for (const ComponentPlan& component : type.components()) {
             if (hasValue(component)) graph_.link(component.type->index, run);
-            if (refusesNull(component)) graph_.mark(run);
-            if (isReferenced(component)) hasReferences_[runOf(type)] = true;
+            if (refusesNull(component) || isReferenced(component)) graph_.mark(run);
         }
     }
 
@@ -138,18 +135,14 @@ private:
         const VyrTypeEntry& entry = *type.entry;
         if (type.family == Family::openType || type.family == Family::containing || isIri(entry)) return true;
         if (type.family == Family::encodedOid && isConstrained(entry)) return true;
-        return entry.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE) || (hasComponents(type) && hasReferences_[runOf(type)]);
+        return (entry.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) != 0;
     }
 
     void planOwnConstraints(const TypePlan& type)
     {
         const VyrTypeEntry& entry = *type.entry;
         CheckedType& checked = types_[type.index];
-        checked = {.entry = &entry,
-                   .element = type.element ? &types_[type.element->index] : nullptr,
-                   .stride = type.stride,
-                   .dataOffset = type.dataOffset,
-                   .lengthWidth = entry.lenWidth};
+        checked = {.entry = &entry, .stride = type.stride, .dataOffset = type.dataOffset, .lengthWidth = entry.lenWidth};
         if (isLeftAlone(type)) return;
 
         // Without a result the list may hold a user function, which is called even for types that always pass otherwise.
@@ -159,47 +152,84 @@ private:
         if (needsEvaluator_[type.index] || !QuickTests::acceptsAll(type, *allowed)) graph_.mark(type.index);
     }
 
-    void listComponents(const TypePlan& type)
+    void chooseAction(const TypePlan& type)
     {
         CheckedType& checked = types_[type.index];
-        CheckedComponent* next = &components_[runOf(type)];
-        checked.components = next;
-        if (const TypePlan* const first = firstUser_[runOf(type)]; first != &type) {
-            checked.componentsEnd = types_[first->index].componentsEnd;
-            return;
-        }
-        const CheckedType& nothing = types_.back(); // of no kind
-        for (const ComponentPlan& component : type.components()) {
-            const bool isVisited = needsVisit(component);
-            if (!isVisited && !isReferenced(component) && type.family != Family::choice) continue;
-            *next++ = {isVisited ? &types_[component.type->index] : &nothing, &component, component.offset,
-                       component.mayBeAbsent};
-        }
-        checked.componentsEnd = next;
+        CheckStep& step = checked.step;
+        checked.hasWork = needsVisit(type);
+        step.type = &checked;
+        step.isIndirect = step.isPointer = refusesNull(type);
+        if (!graph_.hasWork(type.index))
+            step.action = Action::nothing;
+        else if (needsEvaluator_[type.index])
+            step.action = Action::evaluate;
+        else if (hasComponents(type) && graph_.hasWork(nodeOfRun(type)))
+            step.action = type.family == Family::choice ? Action::alternative : Action::components;
+        else if (type.element && needsVisit(*type.element))
+            step.action = type.links != Links::none    ? Action::nodes
+                          : type.form == Form::pointer ? Action::array
+                                                       : Action::arrayInPlace;
+        else
+            return; // the quick test stands
+        checked.passes = nullptr;
     }
 
-    void chooseRoutines(const TypePlan& type)
+    CheckStep stepFor(const ComponentPlan& component) const
     {
-        CheckedType& checked = types_[type.index];
-        checked.hasWork = needsVisit(type);
-        checked.walk = evaluateValue;
-        if (!graph_.hasWork(type.index)) {
-            checked.passes = checked.hasWork ? isNotNull : acceptsAnything;
-        } else if (needsEvaluator_[type.index]) {
-            checked.passes = nullptr;
-        } else if (hasComponents(type) || (type.element && (type.links != Links::none || needsVisit(*type.element)))) {
-            checked.passes = nullptr;
-            checked.walk = walkFor(type);
+        const CheckedType& nothing = types_.back(); // of no kind
+        CheckStep step = (needsVisit(component) ? types_[component.type->index] : nothing).step;
+        step.component = &component;
+        step.offset = component.offset;
+        if (isReferenced(component)) {
+            step.action = Action::reference;
+            step.isIndirect = step.isPointer = false;
+        } else if (component.mayBeAbsent) {
+            step.isIndirect = step.mayBeAbsent = true;
+            step.presenceMask = component.presenceMask;
+            step.presenceOctet = component.presenceOctet;
         }
+        return step;
+    }
+
+    // Steps that are not assigned stay Action::leave.
+    const CheckStep* componentSteps(const TypePlan& type)
+    {
+        if (!graph_.hasWork(nodeOfRun(type))) return nullptr;
+        if (const TypePlan* const first = firstUser_[runOf(type)]; first != &type) return types_[first->index].parts;
+
+        if (type.family == Family::choice) {
+            const std::span<CheckStep> steps = maker_.array<CheckStep>(std::size_t{2} * type.componentCount);
+            for (const ComponentPlan& alternative : type.components())
+                steps[2 * (alternative.number - 1)] = stepFor(alternative);
+            return steps.data();
+        }
+        const auto hasStep = [this](const ComponentPlan& component) {
+            return needsVisit(component) || isReferenced(component);
+        };
+        const auto count = static_cast<std::size_t>(std::ranges::count_if(type.components(), hasStep));
+        const std::span<CheckStep> steps = maker_.array<CheckStep>(count + 1);
+        CheckStep* next = steps.data();
+        for (const ComponentPlan& component : type.components())
+            if (hasStep(component)) *next++ = stepFor(component);
+        return steps.data();
+    }
+
+    const CheckStep* elementSteps(const TypePlan& list)
+    {
+        if (!needsVisit(*list.element)) return nullptr;
+        const bool isLinked = list.links != Links::none;
+        const std::span<CheckStep> steps = maker_.array<CheckStep>(2);
+        steps[0] = types_[list.element->index].step;
+        steps[0].offset = isLinked ? list.dataOffset : 0;
+        steps[1] = {.action = isLinked ? Action::nextNode : Action::nextElement, .type = &types_[list.index]};
+        return steps.data();
     }
 
     PlanMaker& maker_;
     const Plan& plan_;
     std::span<CheckedType> types_;
-    std::span<CheckedComponent> components_;
-    std::vector<const TypePlan*> firstUser_; // these two by a run's first component
-    std::vector<bool> hasReferences_;
-    std::vector<bool> needsEvaluator_; // by type
+    std::vector<const TypePlan*> firstUser_; // by a run's first component
+    std::vector<bool> needsEvaluator_;       // by type
     WorkGraph graph_;
     QuickTests quickTests_;
 };

@@ -1,12 +1,16 @@
-// The checker's part of the plan: for each type, whether its values need a visit at all, and the cheapest test that accepts
-// the valid ones.
+// The checker's part of the plan. For each SET, SEQUENCE, CHOICE and list it holds a list of steps, one for each part that can
+// be invalid; type_walker.cpp runs them. A step has the cheapest test that accepts the part's valid values.
 //
-//     const CheckedType& type = checkPlanOf(world)[index];
-//     if (type.passes && type.passes(type, place)) return;     valid
-//     type.walk(check, type, place, block);                    has parts, or the evaluator must decide
+//     Bearer ::= SEQUENCE {
+//         id       INTEGER (1..32),                  number8    1..32
+//         active   BOOLEAN,                          (no step)
+//         name     IA5String (SIZE (1..20)),         test       length 1..20, characters 0x00..0x7F
+//         timers   Timers OPTIONAL,                  components if its presence bit is set, the steps of Timers
+//         code     IA5String (PATTERN "[0-9]+") }    evaluate
+//                                                    leave
 //
-// A quick test never reports a violation, and has no side effect. So it may refuse a valid value, but never accept an invalid
-// one, under any flags.
+// A quick test never reports a violation, and has no side effect: what fails it goes to the evaluator. So it may refuse a
+// valid value, but must never accept an invalid one, under any flags.
 #pragma once
 
 #include <cstdint>
@@ -17,13 +21,10 @@
 
 namespace vyr {
 
-class Check;
 struct CheckedType;
 
-// place: where the value, or the pointer to it, lies. Quick tests take pointers for addresses, not for handles.
-using QuickTest = bool(const CheckedType& type, const std::uint8_t* place);
-// block: the block of memory that the place lies in, for user functions.
-using Walk = void(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block);
+// value: the value itself, not the pointer to it. Pointers inside it are taken for addresses, not for handles.
+using QuickTest = bool(const CheckedType& type, const std::uint8_t* value);
 
 // The numbers from lower to lower + span. Computed modulo the width of the value, so it serves signed numbers too.
 struct NumberRange
@@ -38,12 +39,45 @@ struct NumberRange
     std::uint64_t span;
 };
 
-struct CheckedComponent
+enum class Action : std::uint8_t
 {
-    const CheckedType* type;
-    const ComponentPlan* plan;
-    std::uint32_t offset; // these two as in the plan: the loop over mandatory components need not touch it
-    bool mayBeAbsent;
+    // The end of a list of steps.
+    leave,       // of a SET or SEQUENCE, and behind each alternative of a CHOICE
+    nextElement, // behind the element of an array
+    nextNode,    // behind the element of a linked list
+
+    reference, // a component that a relation refers to: it is noted, then evaluated
+    evaluate,  // the order matters: a walk that must not run quick tests takes all later actions for this one
+    nothing,
+
+    // Quick tests. The first four: a number, length or count of that many bits lies in CheckStep::range.
+    number8,
+    number16,
+    number32,
+    number64,
+    test, // CheckedType::passes
+
+    // Go on with CheckedType::parts. Lists do so only when their size is valid.
+    components,
+    alternative,
+    arrayInPlace,
+    array,
+    nodes
+};
+
+struct CheckStep
+{
+    Action action;
+    bool isIndirect; // one of the next two is set
+    bool isPointer;
+    bool mayBeAbsent; // these three as in ComponentPlan
+    std::uint8_t presenceMask;
+    std::uint16_t presenceOctet;
+    std::uint32_t offset; // of the place: in the value, the array element or the node
+    NumberRange range;    // the widest of the type's ranges
+
+    const CheckedType* type;        // of the part; for nextElement and nextNode, of the list
+    const ComponentPlan* component; // nullptr for an element
 };
 
 struct CheckedType
@@ -52,18 +86,18 @@ struct CheckedType
     template <class Unsigned>
     bool allows(Unsigned number) const
     {
-        if (widestRange.contains(number)) [[likely]]
+        if (step.range.contains(number)) [[likely]]
             return true;
         for (const NumberRange* range = otherRanges; range != otherRangesEnd; ++range)
             if (range->contains(number)) return true;
         return false;
     }
 
-    QuickTest* passes; // nullptr: every value is walked
-    Walk* walk;
+    CheckStep step;         // for a value of this type, at offset 0
+    const CheckStep* parts; // of a CHOICE, two steps for each alternative; nullptr: no part needs a visit
+    QuickTest* passes;      // of a value without such parts; nullptr: there is none
     const VyrTypeEntry* entry;
 
-    NumberRange widestRange;
     const NumberRange* otherRanges;
     const NumberRange* otherRangesEnd;
 
@@ -72,15 +106,11 @@ struct CheckedType
     std::uint64_t highestCharacters;
     const std::uint8_t* isValidCharacter;
 
-    // Of a SET or SEQUENCE, the components that need a visit. Of a CHOICE, all alternatives.
-    const CheckedComponent* components;
-    const CheckedComponent* componentsEnd;
-    const CheckedType* element;
-
     std::uint32_t stride;
     std::uint16_t dataOffset;
     std::uint16_t lengthWidth;
-    bool hasWork; // false: every value passes
+    bool limitsSize; // of a linked list: its nodes must be counted
+    bool hasWork;    // false: every value passes
 };
 
 const CheckedType* makeCheckPlan(PlanMaker& maker);

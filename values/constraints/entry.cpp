@@ -24,25 +24,30 @@ enum class Functions : bool
 };
 
 // A check of one value, with relation scopes of its own.
-[[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry& type,
+[[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const CheckedType& type,
                                             const std::uint8_t* place, std::uint32_t flags, Functions functions)
 {
     if (!place) raise(world, Row::nullInInput);
-    const CheckedType& checked = types[&type - world.walkTable->types];
-    if (!checked.hasWork) return;
     const Restore scopes{world.currentScope};
     Check check{world, types, flags, functions == Functions::usersOnly};
-    checkValue(check, checked, place);
+    checkValue(check, type, place, place);
 }
 
 std::uint32_t flagsOf(const VyrGlobal& world) { return world.callerIsDecoder == 0 ? world.encFlags : world.nestedDecFlags; }
+
+[[gnu::noinline]] void walkPdu(VyrGlobal& world, const CheckedType* types, const CheckedType& type, const void* value,
+                               Functions functions)
+{
+    const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type.entry))};
+    runCheck(world, types, type, place.at(), flagsOf(world), functions);
+}
 
 [[gnu::always_inline]] inline void checkPdu(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry* type, int pdu,
                                             const void* value, Functions functions)
 {
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
-    const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type))};
-    runCheck(world, types, *type, place.at(), flagsOf(world), functions);
+    const CheckedType& checked = types[type - world.walkTable->types];
+    if (checked.hasWork || !value) walkPdu(world, types, checked, value, functions);
 }
 
 // For a table that is not the running call's, and for decoders that give a type index in place of a PDU number.
@@ -172,8 +177,8 @@ void checkContents(Check& check, const Value& openType, int pdu, const void* dec
     const Restore kind{world.frames->kind, VYR_FRAME_PDU};
     const Restore number{world.frames->number, pdu};
     goDeeper(world, [&] {
-        runCheck(world, check.types, *type, openType.mapped(decoded, placeSize(*type)), check.flags,
-                 check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+        runCheck(world, check.types, check.types[type - check.table.types], openType.mapped(decoded, placeSize(*type)),
+                 check.flags, check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "values/constraints/quick_tests.hpp"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "core/table/types.hpp"
@@ -68,24 +69,41 @@ bool testNumber(const CheckedType& type, const std::uint8_t* value)
     return type.allows(load<Unsigned>(value));
 }
 
-template <Form form, CharacterTest* areValid>
-bool testString(const CheckedType& type, const std::uint8_t* value)
+template <Form form, class Length, CharacterTest* areValid>
+bool testCounted(const CheckedType& type, const std::uint8_t* value)
 {
-    if constexpr (form == Form::fixed) {
-        auto length = static_cast<std::size_t>(std::max(type.entry->bound, 0));
-        while (length != 0 && value[length - 1] == ' ') --length; // padding
-        return areValid(type, value, length);
-    } else if constexpr (form == Form::text) {
-        const auto* const text = reinterpret_cast<const char*>(value);
-        const std::uint64_t room = roomInPlace(*type.entry);
-        const std::size_t length = room == UINT64_MAX || room == 0 ? std::strlen(text) : strnlen(text, room);
-        return type.allows(std::uint64_t{length}) && areValid(type, value, length);
-    } else {
-        const std::uint64_t length = loadUnsigned(value, type.lengthWidth);
-        if (!type.allows(length) || length > SIZE_MAX) return false;
-        const std::uint8_t* const text = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
-        if (form == Form::pointer && !text) return length == 0;
-        return areValid(type, text, static_cast<std::size_t>(length));
+    const std::uint64_t length = load<Length>(value);
+    if (!type.allows(length) || length > SIZE_MAX) return false;
+    const std::uint8_t* const text = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
+    if (form == Form::pointer && !text) return length == 0;
+    return areValid(type, text, static_cast<std::size_t>(length));
+}
+
+template <CharacterTest* areValid>
+bool testPadded(const CheckedType& type, const std::uint8_t* value)
+{
+    auto length = static_cast<std::size_t>(std::max(type.entry->bound, 0));
+    while (length != 0 && value[length - 1] == ' ') --length;
+    return areValid(type, value, length);
+}
+
+template <CharacterTest* areValid>
+bool testTerminated(const CheckedType& type, const std::uint8_t* value)
+{
+    const auto* const text = reinterpret_cast<const char*>(value);
+    const std::uint64_t room = roomInPlace(*type.entry);
+    const std::size_t length = room == UINT64_MAX || room == 0 ? std::strlen(text) : strnlen(text, room);
+    return type.allows(std::uint64_t{length}) && areValid(type, value, length);
+}
+
+// A text of any length in one pass: the table takes the NUL for an invalid character.
+bool testUnbounded(const CheckedType& type, const std::uint8_t* text)
+{
+    const std::uint8_t* const isValid = type.isValidCharacter;
+    for (std::size_t start = 0;; start += 4) {
+#pragma GCC unroll 4
+        for (std::size_t i = 0; i < 4; ++i)
+            if (!isValid[text[start + i]]) return text[start + i] == 0 && type.allows(std::uint64_t{start + i});
     }
 }
 
@@ -99,37 +117,30 @@ bool testEncodedOid(const CheckedType& type, const std::uint8_t* value)
     return contents && contents[length - 1] < 0x80;
 }
 
-template <QuickTest* test>
-[[gnu::flatten]] bool testBehindPointer(const CheckedType& type, const std::uint8_t* place)
-{
-    const std::uint8_t* const value = loadPointer(place);
-    return value && test(type, value);
-}
-
 // ---- The choice ----
 
-template <QuickTest* test>
-QuickTest* placed(const TypePlan& type)
+// Of the widths 1, 2, 4 and 8, as loadUnsigned tells them apart.
+std::size_t widthIndex(const TypePlan& type)
 {
-    return type.isPointer ? testBehindPointer<test> : test;
+    return type.lengthWidth < 2 ? 0 : type.lengthWidth < 4 ? 1 : type.lengthWidth < 8 ? 2 : 3;
 }
 
-QuickTest* numberTest(const TypePlan& type)
-{
-    if (type.lengthWidth < 2) return placed<testNumber<std::uint8_t>>(type);
-    if (type.lengthWidth < 4) return placed<testNumber<std::uint16_t>>(type);
-    if (type.lengthWidth < 8) return placed<testNumber<std::uint32_t>>(type);
-    return placed<testNumber<std::uint64_t>>(type);
-}
+constexpr std::array numberActions = {Action::number8, Action::number16, Action::number32, Action::number64};
+constexpr std::array numberTests = {testNumber<std::uint8_t>, testNumber<std::uint16_t>, testNumber<std::uint32_t>,
+                                    testNumber<std::uint64_t>};
+
+template <Form form, CharacterTest* areValid>
+constexpr std::array countedTests = {testCounted<form, std::uint8_t, areValid>, testCounted<form, std::uint16_t, areValid>,
+                                     testCounted<form, std::uint32_t, areValid>, testCounted<form, std::uint64_t, areValid>};
 
 template <CharacterTest* areValid>
 QuickTest* stringTest(const TypePlan& type)
 {
     switch (type.form) {
-        case Form::fixed: return placed<testString<Form::fixed, areValid>>(type);
-        case Form::varying: return placed<testString<Form::varying, areValid>>(type);
-        case Form::text: return placed<testString<Form::text, areValid>>(type);
-        default: return placed<testString<Form::pointer, areValid>>(type);
+        case Form::fixed: return testPadded<areValid>;
+        case Form::text: return testTerminated<areValid>;
+        case Form::varying: return countedTests<Form::varying, areValid>[widthIndex(type)];
+        default: return countedTests<Form::pointer, areValid>[widthIndex(type)];
     }
 }
 
@@ -148,8 +159,12 @@ bool planAsciiRange(CheckedType& checked, const Latin1Set& characters)
 
 } // namespace
 
-bool acceptsAnything(const CheckedType&, const std::uint8_t*) { return true; }
-bool isNotNull(const CheckedType&, const std::uint8_t* place) { return loadPointer(place) != nullptr; }
+bool testNodeCount(const CheckedType& type, const std::uint8_t* value)
+{
+    std::uint64_t count = 0;
+    for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
+    return type.allows(count);
+}
 
 bool QuickTests::acceptsAll(const TypePlan& type, const AllowedValues& allowed)
 {
@@ -163,20 +178,34 @@ bool QuickTests::plan(CheckedType& checked, const TypePlan& type, const AllowedV
     if (allowed.numbers.intervals().empty() || (readsData && type.entry->flags & VYR_TYPE_OBJECT_HANDLE)) return false;
     planRanges(checked, allowed.numbers);
 
+    checked.step.action = Action::test;
     if (type.family == Family::encodedOid) {
-        checked.passes = type.form == Form::pointer ? placed<testEncodedOid<Form::pointer>>(type)
-                                                    : placed<testEncodedOid<Form::varying>>(type);
-    } else if (!allowed.characters) {
-        checked.passes = type.form == Form::text ? placed<testString<Form::text, anyCharacters>>(type) : numberTest(type);
-    } else if (type.unit == Unit::octet && planAsciiRange(checked, *allowed.characters)) {
-        checked.passes = stringTest<allInRange>(type);
+        checked.passes = type.form == Form::pointer ? testEncodedOid<Form::pointer> : testEncodedOid<Form::varying>;
+    } else if (allowed.characters) {
+        checked.passes = planCharacters(checked, type, *allowed.characters);
+    } else if (type.form == Form::text) {
+        checked.passes = testTerminated<anyCharacters>;
+    } else if (type.links != Links::none) {
+        checked.passes = testNodeCount;
+        checked.limitsSize = !acceptsAll(type, allowed);
     } else {
-        checked.isValidCharacter = tableOf(*allowed.characters);
-        checked.passes = type.unit == Unit::character2   ? placed<testString<Form::pointer, allWideInTable<char16_t>>>(type)
-                         : type.unit == Unit::character4 ? placed<testString<Form::pointer, allWideInTable<char32_t>>>(type)
-                                                         : stringTest<allInTable>(type);
+        checked.passes = numberTests[widthIndex(type)];
+        if (allowed.numbers.intervals().size() == 1) checked.step.action = numberActions[widthIndex(type)];
     }
     return true;
+}
+
+QuickTest* QuickTests::planCharacters(CheckedType& checked, const TypePlan& type, Latin1Set characters)
+{
+    if (type.form == Form::text && roomInPlace(*type.entry) == UINT64_MAX) {
+        checked.isValidCharacter = tableOf(characters.reset(0));
+        return testUnbounded;
+    }
+    if (type.unit == Unit::octet && planAsciiRange(checked, characters)) return stringTest<allInRange>(type);
+    checked.isValidCharacter = tableOf(characters);
+    if (type.unit == Unit::character2) return countedTests<Form::pointer, allWideInTable<char16_t>>[widthIndex(type)];
+    if (type.unit == Unit::character4) return countedTests<Form::pointer, allWideInTable<char32_t>>[widthIndex(type)];
+    return stringTest<allInTable>(type);
 }
 
 void QuickTests::planRanges(CheckedType& checked, const NumberSet& numbers)
@@ -189,7 +218,7 @@ void QuickTests::planRanges(CheckedType& checked, const NumberSet& numbers)
     NumberRange* next = maker_.array<NumberRange>(intervals.size() - 1).data();
     checked.otherRanges = next;
     for (const NumberSet::Interval& interval : intervals)
-        (&interval == &widest ? checked.widestRange : *next++) = {interval.lower ^ bias, spanOf(interval)};
+        (&interval == &widest ? checked.step.range : *next++) = {interval.lower ^ bias, spanOf(interval)};
     checked.otherRangesEnd = next;
 }
 

@@ -1,306 +1,222 @@
+// A valid value needs no frames, so the walk keeps none: it enters a value with parts by pushing a Level. Frames are made from
+// the levels when a part goes to the evaluator, which may have a message to write.
 #include "values/constraints/type_walker.hpp"
 
 #include <algorithm>
+#include <array>
 
-#include "core/call/call.hpp"
 #include "core/call/frame.hpp"
-#include "core/model/contents.hpp"
 #include "core/model/facts.hpp"
-#include "values/constraints/built_in.hpp"
+#include "values/constraints/quick_tests.hpp"
 #include "values/constraints/relation_scopes.hpp"
 
 namespace vyr {
 namespace {
 
-// The loops over parts are written once and compiled for both modes.
 enum class Mode : bool
 {
-    fast,   // allowsFastMode holds, and no component is referenced by a relation
-    general // asks for both
+    fast,
+    evaluateAll // follows no pointer but those between nodes, and enters no part
 };
 
-// Quick tests read through plain pointers, and outside a frame of their own. The first rules out memory managers with handles;
-// the second, coders that trap memory faults, since their message names the value that faulted.
+// The fast mode reads through plain pointers, and without frames. The first rules out memory managers with handles; the second,
+// coders that trap memory faults, since their message names the value that faulted.
 bool allowsFastMode(const Check& check)
 {
     const bool namesFaults = check.world.internalFlags & VYR_IF_TRAP_ARMED && check.caller != CheckFor::application;
     return memory::plainHandles(check.world) && !namesFaults;
 }
 
-// enter: names the part in the frame of the value that holds it. A part that passes its quick test never needs that.
-template <Mode mode, class Enter>
-[[gnu::always_inline]] inline void visit(Check& check, const CheckedType& type, const std::uint8_t* place,
-                                         const std::uint8_t* block, const Enter& enter)
+// A value whose parts are being walked.
+struct Level
 {
-    if (mode == Mode::general && !allowsFastMode(check)) {
-        enter();
-        return evaluateValue(check, type, place, block);
-    }
-    if (type.passes && type.passes(type, place)) return;
-    enter();
-    type.walk(check, type, place, block);
-}
-
-template <Mode mode>
-const std::uint8_t* follow(Check& check, const std::uint8_t* value, const std::uint8_t* pointer, std::uint64_t size)
-{
-    if constexpr (mode == Mode::fast) return pointer;
-    const auto octets = static_cast<std::uint32_t>(std::min<std::uint64_t>(size, UINT32_MAX));
-    return static_cast<const std::uint8_t*>(memory::readHandlePart(check.world, value, pointer, octets));
-}
-
-// ---- Components and alternatives ----
-
-void noteReferenced(Check& check, const ComponentPlan& component, const std::uint8_t* place, bool isPresent)
-{
-    const VyrFieldEntry& field = *component.field;
-    const Value value = isPresent && !component.holdsUnknown ? valueIn(check.world, *component.type->entry, place)
-                                                             : defaultOf(check.world, field);
-    check.scopes->note(static_cast<std::uint16_t>(&field - check.table.fields), value.at);
-}
-
-template <Mode mode>
-[[gnu::always_inline]] inline void walkComponent(Check& check, const CheckedComponent& component, const std::uint8_t* value,
-                                                 Frame& frame, const std::uint8_t* block)
-{
-    const bool isPresent = !component.mayBeAbsent || component.plan->isPresent(value);
-    if (mode == Mode::general && check.scopes && component.plan->isReferenced && !component.plan->isRemoved)
-        noteReferenced(check, *component.plan, value + component.offset, isPresent);
-    if (!isPresent) return;
-    visit<mode>(check, *component.type, value + component.offset, block,
-                [&] { frame.descend(*component.plan->field, component.plan->number); });
-}
-
-template <Mode mode>
-[[gnu::always_inline]] inline void walkComponents(Check& check, const CheckedType& type, const std::uint8_t* value,
-                                                  Frame& frame, const std::uint8_t* block)
-{
-    const CheckedComponent* const end = type.componentsEnd;
-    for (const CheckedComponent* component = type.components; component != end; ++component)
-        walkComponent<mode>(check, *component, value, frame, block);
-}
-
-// A selector that names no alternative is the coders' to report.
-template <Mode mode>
-[[gnu::always_inline]] inline void walkAlternative(Check& check, const CheckedType& type, const std::uint8_t* value,
-                                                   Frame& frame, const std::uint8_t* block)
-{
-    const std::uint64_t position = loadUnsigned(value, type.lengthWidth) - 1;
-    if (position < type.entry->count && type.components)
-        walkComponent<mode>(check, type.components[position], value, frame, block);
-}
-
-// ---- Elements ----
-
-// So is a NULL pointer in place of the array.
-template <Mode mode>
-[[gnu::always_inline]] inline void walkArray(Check& check, const CheckedType& type, Form form, const std::uint8_t* value,
-                                             std::uint64_t count, Frame& frame, const std::uint8_t* block)
-{
-    if (count == 0) return;
-    const std::uint8_t* place = value + type.dataOffset;
-    if (form == Form::pointer) {
-        block = place = follow<mode>(check, value, loadPointer(place), count * type.stride);
-        if (!place) return;
-    }
-    const CheckedType& element = *type.element;
-    for (std::uint64_t number = 1; number <= count; ++number, place += type.stride)
-        visit<mode>(check, element, place, block, [&] { frame.descendToElement(static_cast<std::int64_t>(number)); });
-}
-
-// Returns the number of elements.
-template <Mode mode>
-[[gnu::always_inline]] inline std::uint64_t walkNodes(Check& check, const CheckedType& type, const std::uint8_t* value,
-                                                      Frame& frame)
-{
-    const CheckedType& element = *type.element;
-    std::uint64_t number = 0;
-    const std::uint8_t* node = value;
-    while ((node = follow<mode>(check, value, loadPointer(node), std::uint64_t{type.dataOffset} + type.stride))) {
-        ++number;
-        visit<mode>(check, element, node + type.dataOffset, node,
-                    [&] { frame.descendToElement(static_cast<std::int64_t>(number)); });
-    }
-    return number;
-}
-
-// ---- Any value ----
-
-[[gnu::noinline]] void checkOwnList(Check& check, const Operand& operand)
-{
-    check.begin();
-    if (!meetsList(check, operand, operand.value.type.constraint)) check.raisePending();
-}
-
-bool isArrayInPlace(const Value& value) { return value.kind().isList() && value.kind().form == Form::varying; }
-
-// The elements of an array in place can't be trusted when its count violates the SIZE constraint. That is reported later, with
-// the array's own constraints.
-bool hasValidCount(Check& check, const Operand& array)
-{
-    const VyrTypeEntry& type = array.value.type;
-    if (array.value.length() > roomInPlace(type)) return false;
-    if (!isConstrained(type) || type.flags & VYR_TYPE_EXTENSIBLE) return true;
-
-    // Only a SIZE that must hold decides: in a union, another operand may allow the count.
-    const auto firstNode = [&](std::size_t list) { return &check.table.constraints[skipMarkers(check.table, list)]; };
-    const VyrConstraintNode* node = firstNode(type.constraint);
-    const auto mustHold = [&node] {
-        return operatorOf(*node) == ConstraintOperator::last || operatorOf(*node) == ConstraintOperator::intersection;
-    };
-    while (kindOf(*node) == ConstraintKind::nested && mustHold()) node = firstNode(indexIn(*node));
-    if (kindOf(*node) != ConstraintKind::size || !mustHold()) return true;
-    check.begin();
-    return checkSize(check, array, *node);
-}
-
-void walkElements(Check& check, const CheckedType& type, const Operand& operand, Frame& frame, const std::uint8_t* block)
-{
-    const Value& list = operand.value;
-    if (!type.element->hasWork || nothingToCheck(*type.element->entry, check.isStrict(), check.userFunctionsOnly)) return;
-    if (list.kind().links != Links::none)
-        walkNodes<Mode::general>(check, type, list.at, frame);
-    else if (!isArrayInPlace(list) || hasValidCount(check, operand))
-        walkArray<Mode::general>(check, type, list.kind().form, list.at, list.length(), frame, block);
-}
-
-// The decoded form first. The encoded form is checked too, unless it was released after decoding.
-void walkContaining(Check& check, const Value& value, Frame& frame, const std::uint8_t* block)
-{
-    const ContainedParts parts = containedParts(check.table, value.type);
-    const std::uint8_t* decoded = nullptr;
-    if (parts.decoded) {
-        const CheckedType& type = check.types[parts.decoded->type];
-        decoded = value.follow(parts.decoded->offset, placeSize(*type.entry));
-        if (decoded) {
-            const InContents contents{check.world, parts};
-            frame.descend(*parts.decoded, 2);
-            checkValue(check, type, decoded);
-        }
-    }
-    const CheckedType& type = check.types[parts.encoded->type];
-    const std::uint8_t* const place = value.at + parts.encoded->offset;
-    if (decoded && formOf(*type.entry) == Form::pointer && !loadPointer(place + type.dataOffset)) return;
-    visit<Mode::general>(check, type, place, block, [&] { frame.descend(*parts.encoded, 1); });
-}
-
-void walkParts(Check& check, const CheckedType& type, const Operand& operand, Frame& frame, const std::uint8_t* block)
-{
-    const Value& value = operand.value;
-    switch (value.kind().family) {
-        case Family::structure: return walkComponents<Mode::general>(check, type, value.at, frame, block);
-        case Family::choice: return walkAlternative<Mode::general>(check, type, value.at, frame, block);
-        case Family::setOf:
-        case Family::sequenceOf: return walkElements(check, type, operand, frame, block);
-        case Family::containing: return walkContaining(check, value, frame, block);
-        default: return;
-    }
-}
-
-// A deferred type: an open type that always holds the same PDU. False: it has no decoded value to check.
-bool walkDeferred(Check& check, const Value& value)
-{
-    const bool isDeferred = value.type.kind == VYR_KIND_OPEN_TYPE_REF_A || value.type.kind == VYR_KIND_OPEN_TYPE_REF_B;
-    if (!isDeferred || !(check.flags & DEFER)) return false;
-    const std::uint8_t* const decoded = openTypeParts(value).decoded;
-    if (!decoded) return false;
-    const VyrTypeEntry* const type = findContentsPdu(check.world, check.table, value.type.index);
-    if (!type) raise(check.world, Row::badOpenTypePdu, value.type.index);
-    checkValue(check, check.types[type - check.table.types], value.mapped(decoded, placeSize(*type)));
-    return true;
-}
-
-void checkOpenType(Check& check, const Value& value)
-{
-    const OpenTypeParts parts = openTypeParts(value);
-    if (parts.pdu != 0 && parts.decoded) checkContents(check, value, parts.pdu, parts.decoded);
-}
-
-// ---- Values with parts, and no constraint of their own but a size ----
-
-enum class Parts : std::uint8_t
-{
-    components,
-    alternative,
-    arrayInPlace,
-    array,
-    nodes
+    const CheckStep* resume;   // the step after the one that entered it
+    const std::uint8_t* outer; // what the offset of that step counts from
+    std::uint64_t number;      // of the current element
+    std::uint64_t count;       // of an array's elements
 };
 
-template <Parts parts, bool isPointer>
-void walkPlain(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* outerBlock)
+// Makes the frames from level to innermost, and evaluates the part in there. The frame of level stands already.
+[[gnu::noinline]] void evaluatePart(Check& check, const Level* level, const Level* innermost, const CheckStep& part,
+                                    const std::uint8_t* partBase, const std::uint8_t* block)
 {
-    const std::uint8_t* const value = isPointer ? loadPointer(place) : place;
-    const std::uint8_t* const block = isPointer ? value : outerBlock;
-    if (isPointer && !value) return evaluateValue(check, type, place, outerBlock);
-
-    if constexpr (parts == Parts::array || parts == Parts::arrayInPlace) {
-        const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
-        if (!type.allows(count)) return evaluateValue(check, type, place, outerBlock);
-        Frame frame{check.world, *type.entry};
-        walkArray<Mode::fast>(check, type, parts == Parts::array ? Form::pointer : Form::varying, value, count, frame, block);
-    } else {
-        Frame frame{check.world, *type.entry};
-        if constexpr (parts == Parts::components)
-            walkComponents<Mode::fast>(check, type, value, frame, block);
-        else if constexpr (parts == Parts::alternative)
-            walkAlternative<Mode::fast>(check, type, value, frame, block);
-        else if (!type.allows(walkNodes<Mode::fast>(check, type, value, frame)))
-            checkOwnList(check, Operand::of(valueAt(check.world, *type.entry, value)));
+    const CheckStep& step = level == innermost ? part : level[1].resume[-1];
+    const std::uint8_t* const base = level == innermost ? partBase : level[1].outer;
+    const CheckStep& following = (&step)[1];
+    VyrFrame* const whole = check.world.frames;
+    if (step.component) {
+        whole->field = step.component->field;
+        whole->number = static_cast<std::int32_t>(step.component->number);
+    } else if (following.action != Action::leave) {
+        whole->kind = VYR_FRAME_ELEMENT;
+        whole->number = static_cast<std::int32_t>(level->number);
+        if (following.action == Action::nextNode)
+            block = base;
+        else if (kindInfo(*following.type->entry).form == Form::pointer)
+            block = base - (level->number - 1) * following.type->stride;
     }
+
+    const std::uint8_t* const place = base + step.offset;
+    if (level == innermost) return evaluateValue(check, *step.type, place, block);
+    const Frame frame{check.world, *step.type->entry};
+    evaluatePart(check, level + 1, innermost, part, partBase, step.isPointer ? loadPointer(place) : block);
 }
 
-template <Parts parts>
-Walk* walkPlainFor(const TypePlan& type)
+// Tells the relations of the value or DEFAULT of a component that they refer to. Returns whether it is present.
+[[gnu::noinline]] bool noteReferenced(Check& check, const ComponentPlan& component, const std::uint8_t* base)
 {
-    return type.isPointer ? walkPlain<parts, true> : walkPlain<parts, false>;
+    const bool isPresent = component.isPresent(base) && !component.holdsUnknown;
+    if (!check.scopes) return isPresent;
+    const VyrFieldEntry& field = *component.field;
+    const Value value =
+        isPresent ? valueIn(check.world, *component.type->entry, base + component.offset) : defaultOf(check.world, field);
+    check.scopes->note(static_cast<std::uint16_t>(&field - check.table.fields), value.at);
+    return isPresent;
+}
+
+// nullptr for a selector that names no alternative, which is the coders' to report.
+const CheckStep* chosenSteps(const CheckedType& choice, const std::uint8_t* value)
+{
+    const std::uint64_t position = loadUnsigned(value, choice.lengthWidth) - 1;
+    return position < choice.entry->count ? choice.parts + 2 * position : nullptr;
+}
+
+std::size_t nodeSize(const CheckedType& list) { return std::size_t{list.dataOffset} + list.stride; }
+
+// Runs steps up to the end of their list. base: what their offsets count from, a value, an array's first element or a list's
+// first node. count: of that array's elements. list: that linked list, for a memory manager with handles.
+template <Mode mode>
+void runSteps(Check& check, const CheckStep* next, const std::uint8_t* base, const std::uint8_t* block, std::uint64_t count,
+              [[maybe_unused]] const Value* list)
+{
+    // What lies deeper goes to the evaluator, which comes here again for its parts.
+    std::array<Level, mode == Mode::fast ? 16 : 1> levels;
+    Level* level = levels.data();
+    level->number = 1;
+    level->count = count;
+
+    const auto enter = [&](const CheckStep* steps, const std::uint8_t* inner) {
+        if (level == &levels.back()) return false;
+        ++level;
+        level->resume = std::exchange(next, steps);
+        level->outer = std::exchange(base, inner);
+        return true;
+    };
+
+    // In the switch, continue means that the step is done with; break, that its part is for the evaluator.
+    for (;;) {
+        const CheckStep& step = *next++;
+        const std::uint8_t* value = base + step.offset;
+        if (step.isIndirect) {
+            if (step.mayBeAbsent && !(step.presenceMask ? base[step.presenceOctet] & step.presenceMask : !!loadPointer(value)))
+                continue;
+            if (mode == Mode::fast && step.isPointer && !(value = loadPointer(value))) [[unlikely]] {
+                evaluatePart(check, levels.data(), level, step, base, block);
+                continue;
+            }
+        }
+
+        switch (mode == Mode::fast ? step.action : std::min(step.action, Action::evaluate)) {
+            case Action::evaluate: break;
+            case Action::nothing: continue;
+            case Action::reference:
+                if (!noteReferenced(check, *step.component, base)) continue;
+                break;
+
+            case Action::number8:
+                if (step.range.contains(load<std::uint8_t>(value))) [[likely]]
+                    continue;
+                break;
+            case Action::number16:
+                if (step.range.contains(load<std::uint16_t>(value))) [[likely]]
+                    continue;
+                break;
+            case Action::number32:
+                if (step.range.contains(load<std::uint32_t>(value))) [[likely]]
+                    continue;
+                break;
+            case Action::number64:
+                if (step.range.contains(load<std::uint64_t>(value))) [[likely]]
+                    continue;
+                break;
+            case Action::test:
+                if (step.type->passes(*step.type, value)) [[likely]]
+                    continue;
+                break;
+
+            case Action::components:
+                if (enter(step.type->parts, value)) continue;
+                break;
+            case Action::alternative:
+                if (const CheckStep* const chosen = chosenSteps(*step.type, value); !chosen || enter(chosen, value)) continue;
+                break;
+            case Action::arrayInPlace:
+            case Action::array: {
+                const std::uint64_t size = loadUnsigned(value, step.type->lengthWidth);
+                if (!step.type->allows(size)) break;
+                const std::uint8_t* const data = value + step.type->dataOffset;
+                const std::uint8_t* const first = step.action == Action::array ? loadPointer(data) : data;
+                if (size == 0 || !first) continue; // missing elements are the coders' to report
+                if (!enter(step.type->parts, first)) break;
+                level->number = 1;
+                level->count = size;
+                continue;
+            }
+            case Action::nodes:
+                if (step.type->limitsSize && !testNodeCount(*step.type, value)) break;
+                if (!loadPointer(value)) continue;
+                if (!enter(step.type->parts, loadPointer(value))) break;
+                level->number = 1;
+                continue;
+
+            case Action::nextElement:
+            case Action::nextNode:
+                if (step.action == Action::nextElement)
+                    base = level->number != level->count ? base + step.type->stride : nullptr;
+                else
+                    base = mode == Mode::fast ? loadPointer(base) : list->mapped(loadPointer(base), nodeSize(*step.type));
+                if (base) {
+                    ++level->number;
+                    next -= 2;
+                    continue;
+                }
+                [[fallthrough]];
+            case Action::leave:
+                if (level == levels.data()) return;
+                next = level->resume;
+                base = level->outer;
+                --level;
+                continue;
+            default: __builtin_unreachable();
+        }
+        evaluatePart(check, levels.data(), level, step, base, block);
+    }
 }
 
 } // namespace
 
-Walk* walkFor(const TypePlan& type)
+void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block)
 {
-    if (type.family == Family::structure) return walkPlainFor<Parts::components>(type);
-    if (type.family == Family::choice) return walkPlainFor<Parts::alternative>(type);
-    if (type.links != Links::none) return walkPlainFor<Parts::nodes>(type);
-    return type.form == Form::pointer ? walkPlainFor<Parts::array>(type) : walkPlainFor<Parts::arrayInPlace>(type);
+    if (type.step.action == Action::evaluate || !allowsFastMode(check)) return evaluateValue(check, type, place, block);
+    const std::array<CheckStep, 2> steps = {type.step, CheckStep{Action::leave}};
+    runSteps<Mode::fast>(check, steps.data(), place, block, 0, nullptr);
 }
 
-void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t* place, const std::uint8_t* block)
+void checkParts(Check& check, const CheckedType& type, const Value& value, const std::uint8_t* block)
 {
-    VyrGlobal& world = check.world;
-    const VyrTypeEntry& type = *checked.entry;
-    if (!checked.hasWork || nothingToCheck(type, check.isStrict(), check.userFunctionsOnly)) return;
-
-    // Without fast mode the quick test is still to come. That of an INTEGER in place follows no pointer.
-    const bool isUntested = checked.passes && !allowsFastMode(check);
-    const bool isIntegerInPlace = kindInfo(type).family == Family::integer && !(type.flags & VYR_TYPE_POINTER);
-    if (isUntested && isIntegerInPlace && checked.passes(checked, place)) return;
-    Frame frame{world, type};
-    if (isUntested && memory::plainHandles(world) && checked.passes(checked, place)) return;
-
-    const Operand operand{valueIn(world, type, place), type, false, place, block};
-    const Value& value = operand.value;
-    if (!value) raise(world, Row::nullInInput);
-    if (walkDeferred(check, value)) return;
-    if (!check.userFunctionsOnly && alwaysPasses(type)) return;
-
-    const bool isScope = !check.userFunctionsOnly && type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE);
-    if (isScope) RelationScopes::begin(check, type);
-    walkParts(check, checked, operand, frame, type.flags & VYR_TYPE_POINTER ? value.at : block);
-    if (isScope && type.flags & VYR_TYPE_ELEMENT_SCOPE) RelationScopes::end(check, type);
-
-    checkIdentifier(check, value);
-    if (isConstrained(type)) checkOwnList(check, operand);
-    if (isArrayInPlace(value) && value.length() > roomInPlace(type)) raise(world, Row::sizeExceeded, value.length());
-    if (type.kind == VYR_KIND_OPEN_TYPE && !isConstrained(type)) checkOpenType(check, value);
-    if (!check.userFunctionsOnly) checkBuiltIn(check, value);
-    if (isScope && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check, type);
-}
-
-void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place)
-{
-    visit<Mode::general>(check, type, place, place, [] {});
+    const KindInfo& kind = value.kind();
+    const CheckStep* const steps = kind.family == Family::choice ? chosenSteps(type, value.at) : type.parts;
+    const std::uint8_t* base = value.at;
+    std::uint64_t count = 0;
+    if (kind.links != Links::none) {
+        base = value.follow(0, nodeSize(type));
+    } else if (kind.isList()) {
+        count = value.length();
+        if (count == 0) return;
+        base = kind.form == Form::pointer ? value.follow(type.dataOffset, count * type.stride) : value.at + type.dataOffset;
+    }
+    if (!steps || !base) return;
+    (allowsFastMode(check) ? runSteps<Mode::fast> : runSteps<Mode::evaluateAll>)(check, steps, base, block, count, &value);
 }
 
 } // namespace vyr

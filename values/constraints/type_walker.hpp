@@ -1,5 +1,5 @@
-// The checker's walk through a value. It visits only the parts that the plan lists (check_plan.hpp), gives each its quick test,
-// and hands what fails that, or has none, to the evaluator.
+// The checker's walk through a value. It runs the steps of the plan (check_plan.hpp), and hands each part that fails its quick
+// test, or has none, to the evaluator.
 #pragma once
 
 #include "values/constraints/check.hpp"
@@ -7,12 +7,13 @@
 
 namespace vyr {
 
-// Raises the first violation. place: where the value, or the pointer to it, lies.
-void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place);
+// Raises the first violation. place: where the value, or the pointer to it, lies. block: as in Operand.
+void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block);
 
-// For the plan: the routine that serves any type, and a shorter one for a SET, SEQUENCE, CHOICE or list whose only constraint,
-// if any, is a size that CheckedType::allows can test.
-Walk evaluateValue;
-Walk* walkFor(const TypePlan& type);
+// For the evaluator: the same for the components, the alternative or the elements of a value. Its frame is the innermost one.
+void checkParts(Check& check, const CheckedType& type, const Value& value, const std::uint8_t* block);
+
+// type_evaluator.cpp: checks one value by all that the control table says of its type, and words the violation.
+void evaluateValue(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block);
 
 } // namespace vyr

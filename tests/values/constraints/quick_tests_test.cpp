@@ -1,6 +1,7 @@
 // The plan's quick tests against the evaluator. Each random constraint is put on two types; the second also has a user function
 // that accepts everything, which sends all its values to the evaluator. Both must get the same verdicts.
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <random>
 #include <vector>
@@ -298,6 +299,48 @@ TEST(CheckPlan, FindsConstraintsInRecursiveTypes)
         const Even first{&second};
         EXPECT_EQ(vyrCheckConstraints(&world, 1, &first), isConstrained ? VYR_RC_RANGE_SIGNED : 0);
         EXPECT_EQ(checkPlanOf(world)[t.index(even)].hasWork, isConstrained);
+    }
+}
+
+// The walker keeps no frames, and only so many levels at a time.
+TEST(CheckPlan, NamesAPartAtAnyDepth)
+{
+    struct Tree
+    {
+        Int number;
+        Counted<Tree> array;
+        Node<Tree>* list;
+    };
+    TableBuilder t;
+    const Type tree = t.sequence<Tree>("Tree");
+    tree.fields({t.field("number", t.integer().range(0, 5), &Tree::number), t.field("array", t.sequenceOf(tree), &Tree::array),
+                 t.field("list", t.sequenceOf(tree), &Tree::list)});
+    World world(t.flags(VYR_TABLE_CONSTRAINTS).pdu(tree), vyrLinkConstraint);
+    world.apiFlags |= VYR_API_CONSTRAINT_PATHS;
+
+    // The way leads through the second element of an array and the second node of a list in turn.
+    std::array<std::array<Tree, 2>, 10> arrays{};
+    std::array<std::array<Node<Tree>, 2>, 10> lists{};
+    Tree root{};
+    Tree* innermost = &root;
+    std::string path = "1";
+    for (std::size_t depth = 0; depth < 20; ++depth) {
+        if (depth % 2 == 0) {
+            innermost->array = {2, arrays[depth / 2].data()};
+            innermost = &arrays[depth / 2][1];
+            path += ".2.2";
+        } else {
+            auto& [first, second] = lists[depth / 2];
+            first.next = &second;
+            innermost->list = &first;
+            innermost = &second.element;
+            path += ".3.2";
+        }
+        innermost->number = 6;
+        EXPECT_EQ(vyrCheckConstraints(&world, 1, &root), VYR_RC_RANGE_SIGNED);
+        EXPECT_EQ(vyrGetErrMsg(&world), path + ".1");
+        innermost->number = 5;
+        EXPECT_EQ(vyrCheckConstraints(&world, 1, &root), 0);
     }
 }
 
