@@ -64,7 +64,7 @@ CharacterSet alphabetIn(const VyrControlTable& table, const VyrTypeEntry& type, 
         const auto alphabet = load<VyrAlphabetWithBase>(addressIn(node));
         return {alphabet.offsets, alphabet.count, alphabet.base};
     }
-    // Wide characters count from a base that the type's own tables hold.
+    // For BMPString and UniversalString the node holds offsets from a base, which is in the value table.
     const bool hasBase = (type.kind == VYR_KIND_BMP_STRING || type.kind == VYR_KIND_UNIVERSAL_STRING) && type.index != 0;
     const auto* const base = hasBase ? reinterpret_cast<const std::uint8_t*>(table.values[type.index + 2]) : nullptr;
     return {addressIn(node) + sizeof(std::uint16_t), load<std::uint16_t>(addressIn(node)),

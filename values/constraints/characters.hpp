@@ -14,7 +14,7 @@
 
 namespace vyr {
 
-// Character strings in one piece. Segmented ones are not checked.
+// Character strings that are not segmented. The others are not checked.
 constexpr bool hasCharacters(const VyrTypeEntry& type)
 {
     return kindInfo(type).family == Family::characterString && kindInfo(type).links == Links::none;
@@ -32,7 +32,7 @@ public:
         if (!piece.data) return;
         octets_ = {piece.data, static_cast<std::size_t>(octetsOf(string.kind().unit, piece.units))};
         if (string.type.kind != VYR_KIND_CHAR_STRING_PAD) return;
-        while (!octets_.empty() && octets_.back() == ' ') octets_ = octets_.first(octets_.size() - 1); // it was filled up
+        while (!octets_.empty() && octets_.back() == ' ') octets_ = octets_.first(octets_.size() - 1); // padding
     }
 
     std::optional<std::uint32_t> next()

@@ -9,11 +9,11 @@ void Check::leave(Row row, Detail detail)
 {
     pending_ = {row, detail};
 
-    // What lies inside the value in hand is gone by the time that its list has failed.
+    // The frames of inner parts (WITH COMPONENTS) are popped before the violation is raised, so they are copied.
     steps_ = 0;
     if (world.frames == outside) return;
     for (const VyrFrame* frame = world.frames; frame; frame = frame->parent) {
-        if (steps_ + 1 == path_.size()) frame = outside; // a long way loses its middle
+        if (steps_ + 1 == path_.size()) frame = outside; // a path that is too long loses its middle
         path_[steps_++] = *frame;
         if (frame == outside) return;
     }

@@ -1,30 +1,31 @@
 // The constraint checker: does a value lie within what its ASN.1 type allows (X.680 clause 49 and on, X.682)?
 //
-// entry.cpp         the ways in: vyrCheckConstraints for applications, vyrConstrain for the coders
-// type_walker.cpp   visits each part of a value and has its type's constraints looked at
-// node_evaluator.cpp goes through a list of constraint nodes and combines what their checks answer
-// the other files   one family of checks each
+// entry.cpp            the entry points: vyrCheckConstraints for applications, vyrConstrain for the coders
+// check_plan.cpp       works out, once for a table, which parts of a value need a visit and which quick test accepts them
+// type_walker.cpp      visits those parts; what fails its quick test, or has none, goes to the evaluator:
+// type_evaluator.cpp   checks one value: its parts, its type's list of constraint nodes, the built-in constraints
+// node_evaluator.cpp   evaluates a list of nodes and combines their results
+// the other files      one family of checks each
 //
-// A check is a function for one kind of node. It answers whether the value belongs to the set that the node describes, nothing
-// else; it knows no operators. A new check is declared below and gets its line in the table of node_evaluator.cpp:
+// A check is a function for one kind of node. It returns whether the value belongs to the set that the node describes, and
+// knows nothing of operators. A new check is declared below and gets its line in the table of node_evaluator.cpp:
 //
-//     // INTEGER (lower..upper)
+//     // INTEGER (lower..upper). The bounds are stored like values of operand.constants.
 //     bool checkRange(Check& check, const Operand& operand, const VyrConstraintNode& node)
 //     {
-//         const Value& value = operand.value;
-//         const int width = operand.constants.lenWidth;                 // bounds are held like values of this type
-//         const std::int64_t number = value.signedAt(0, value.type.lenWidth);
-//         const bool inside = loadSigned(addressIn(node), width) <= number && number <= loadSigned(addressIn(node) + width,
-//         width); return check.answer(inside, Row::rangeSigned, number);
+//         const std::int64_t number = operand.value.signedAt(0, operand.value.type.lenWidth);
+//         const int width = operand.constants.lenWidth;
+//         const std::uint8_t* const bounds = addressIn(node);
+//         const bool isInside = loadSigned(bounds, width) <= number && number <= loadSigned(bounds + width, width);
+//         return check.answer(isInside, Row::rangeSigned, number);
 //     }
 //
 // Rules for all checks:
-//  - What breaks a constraint is not raised but left pending by answer(). The list goes on, for another node may allow the
-//  value;
-//    when the whole list of a type fails, the walker raises what is pending. Lists inside of lists only answer.
-//  - Behind EXCEPT the value breaks the constraint when it does belong to the set. answer() sees to that. A check that can't
-//    compare the two says so with notCompared(), which counts as allowed in both cases.
-//  - A value that can't be read (a NULL pointer, bad UTF-8) is no matter of sets: raise(world, row) at once.
+//  - A violation is not raised: answer() records it as pending, since another node of a union may still allow the value. The
+//    pending violation is raised when the type's whole list has failed. Nested lists only return their result.
+//  - After EXCEPT it is a violation when the value does belong to the set; answer() handles that. A check that can't compare
+//    the value with the node returns notCompared(), which allows the value with or without EXCEPT.
+//  - A value that can't be read (a NULL pointer, bad UTF-8) is an error whatever the operators: raise(world, row) at once.
 #pragma once
 
 #include <array>
@@ -51,11 +52,11 @@ enum class CheckFor : std::uint32_t
     application = 2
 };
 
-// The value that a list of constraints is about.
+// The value that a list of constraints applies to.
 struct Operand
 {
-    Value value;                   // has an address, and lies there itself, whatever pointer leads to it
-    const VyrTypeEntry& constants; // how values and bounds in the nodes are held: value.type, or the type that brought the list
+    Value value;                   // never NULL; the value itself, not the pointer to it
+    const VyrTypeEntry& constants; // how the nodes store values and bounds: value.type, or the type that owns the list
     bool included;                 // the list is that of an included type: INTEGER (Small)
     const std::uint8_t* place;     // where the value or the pointer to it lies, and the block around that: for user functions
     const std::uint8_t* block;
@@ -86,9 +87,9 @@ public:
     const std::uint32_t flags;      // of the running call
     const CheckFor caller;
     const bool userFunctionsOnly;
-    bool negated = false;              // the node in hand stands behind EXCEPT
+    bool negated = false;              // the current node follows EXCEPT
     RelationScopes* scopes = nullptr;  // relation_scopes.hpp; nullptr: none is open
-    const VyrFrame* outside = nullptr; // the frame of the value whose own list is being looked at
+    const VyrFrame* outside = nullptr; // the frame of the value whose list is being evaluated
 
     bool isStrict() const { return (flags & STRICT_CONSTRAINT_CHECKING) != 0; }
 
@@ -104,14 +105,14 @@ public:
     bool breaks(bool belongs) const { return belongs == negated; }
     bool notCompared() const { return !negated; }
 
-    // Makes this the pending violation, at the place where the frames stand now. A text must live as long as the value; others
-    // are written into newText(), which holds one.
+    // Records the pending violation, with the current frames as its path. A text in the detail must live as long as the
+    // value, or be written into newText(), a buffer for one text.
     void leave(Row row, Detail detail = {});
     TextOut newText() { return TextOut{text_}; }
 
-    // ---- For the walker ----
+    // ---- For type_evaluator.cpp ----
 
-    // A type's own list comes next: what was pending is forgotten.
+    // Clears the pending violation, before a type's own list is evaluated.
     void begin()
     {
         pending_ = {};
@@ -127,7 +128,7 @@ private:
     };
 
     Violation pending_;
-    std::size_t steps_ = 0; // frames from the innermost one outwards, when it lies inside the one called outside
+    std::size_t steps_ = 0; // frames in path_, innermost first; 0 when the violation is in the value itself
     std::array<VyrFrame, 12> path_;
     std::array<char, 256> text_;
 };
@@ -137,10 +138,10 @@ private:
 // The type has a list of constraints, from VyrTypeEntry.constraint on.
 constexpr bool isConstrained(const VyrTypeEntry& type) { return (type.flags & VYR_TYPE_CONSTRAINED) != 0; }
 
-// Whether a value meets a list of nodes. For checks that bring lists of their own, such as WITH COMPONENTS.
+// Whether a value meets a list of nodes. For checks whose nodes refer to further lists, such as WITH COMPONENTS.
 bool meetsList(Check& check, const Operand& operand, std::size_t list);
 
-// How the answers of a list's nodes combine. Between them it turns Check::negated as EXCEPT demands.
+// Combines the results of a list's nodes by their operators, and sets Check::negated for the nodes that follow EXCEPT.
 //
 //     Combination combination{check};
 //     for (const VyrConstraintNode& node : ConstraintNodes{check.table, list})
@@ -154,7 +155,7 @@ public:
     Combination(const Combination&) = delete;
     Combination& operator=(const Combination&) = delete;
 
-    // Takes the next node's answer. False: the list is broken, whatever follows.
+    // Takes the next node's result. False: the list has failed, whatever follows.
     bool add(ConstraintOperator op, bool belongs);
 
     // A node that constrains nothing: ALL EXCEPT begins with one.
@@ -200,7 +201,7 @@ NodeCheck checkComponents; // componentsFull, componentsPartial: WITH COMPONENTS
 // object_constraints.cpp
 NodeCheck checkObjectSet;
 NodeCheck checkOpenTypePdu;
-// A component relation, when the value around it has been seen. referenced: the value of the component that it refers to;
+// A component relation, once its whole scope has been walked. referenced: the value of the component that it refers to;
 // nullptr when there is none.
 bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced);
 

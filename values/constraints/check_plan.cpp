@@ -7,6 +7,7 @@
 #include "values/constraints/allowed_values.hpp"
 #include "values/constraints/built_in.hpp"
 #include "values/constraints/quick_tests.hpp"
+#include "values/constraints/steps.hpp"
 
 namespace vyr {
 namespace {
@@ -51,6 +52,8 @@ private:
     std::vector<std::size_t> pending_;
 };
 
+bool acceptsAnything(const CheckedType&, const std::uint8_t*) { return true; }
+
 bool isLeftAlone(const TypePlan& type) { return nothingToCheck(*type.entry, true, false); }
 bool refusesNull(const TypePlan& type) { return type.isPointer && !isLeftAlone(type); }
 
@@ -91,10 +94,10 @@ public:
             planOwnConstraints(type);
         }
         graph_.spread();
-        for (const TypePlan& type : plan_.types) chooseAction(type);
+        for (const TypePlan& type : plan_.types) chooseRoutine(type);
         for (const TypePlan& type : plan_.types) {
             if (hasComponents(type)) types_[type.index].parts = componentSteps(type);
-            if (type.element) types_[type.index].parts = elementSteps(type);
+            if (type.element && needsVisit(*type.element)) types_[type.index].parts = types_[type.element->index].self.data();
         }
         return types_.data();
     }
@@ -142,7 +145,11 @@ private:
     {
         const VyrTypeEntry& entry = *type.entry;
         CheckedType& checked = types_[type.index];
-        checked = {.entry = &entry, .stride = type.stride, .dataOffset = type.dataOffset, .lengthWidth = entry.lenWidth};
+        checked = {.self = {CheckStep{.type = &checked}, CheckStep{endOfSteps}},
+                   .entry = &entry,
+                   .stride = type.stride,
+                   .dataOffset = type.dataOffset,
+                   .lengthWidth = entry.lenWidth};
         if (isLeftAlone(type)) return;
 
         // Without a result the list may hold a user function, which is called even for types that always pass otherwise.
@@ -152,76 +159,55 @@ private:
         if (needsEvaluator_[type.index] || !QuickTests::acceptsAll(type, *allowed)) graph_.mark(type.index);
     }
 
-    void chooseAction(const TypePlan& type)
+    void chooseRoutine(const TypePlan& type)
     {
         CheckedType& checked = types_[type.index];
-        CheckStep& step = checked.step;
+        StepRoutine*& run = checked.self.front().run;
         checked.hasWork = needsVisit(type);
-        step.type = &checked;
-        step.isIndirect = step.isPointer = refusesNull(type);
+        const bool walksParts =
+            hasComponents(type) ? graph_.hasWork(nodeOfRun(type)) : type.element && needsVisit(*type.element);
         if (!graph_.hasWork(type.index))
-            step.action = Action::nothing;
+            run = refusesNull(type) ? testStep<acceptsAnything, true> : testStep<acceptsAnything, false>;
         else if (needsEvaluator_[type.index])
-            step.action = Action::evaluate;
-        else if (hasComponents(type) && graph_.hasWork(nodeOfRun(type)))
-            step.action = type.family == Family::choice ? Action::alternative : Action::components;
-        else if (type.element && needsVisit(*type.element))
-            step.action = type.links != Links::none    ? Action::nodes
-                          : type.form == Form::pointer ? Action::array
-                                                       : Action::arrayInPlace;
+            run = evaluateStep;
+        else if (walksParts)
+            run = partsStepFor(type);
         else
             return; // the quick test stands
         checked.passes = nullptr;
     }
 
-    CheckStep stepFor(const ComponentPlan& component) const
+    // Appends the steps of one component to scratch_.
+    void addSteps(const ComponentPlan& component)
     {
+        if (isReferenced(component))
+            scratch_.push_back({.run = referenceStep, .component = &component});
+        else if (!needsVisit(component))
+            return;
+        else if (component.mayBeAbsent && component.presenceMask != 0)
+            scratch_.push_back(
+                {.run = skipUnlessBit, .offset = component.presenceOctet, .presenceMask = component.presenceMask});
+        else if (component.mayBeAbsent)
+            scratch_.push_back({.run = skipIfNull, .offset = component.offset});
+
         const CheckedType& nothing = types_.back(); // of no kind
-        CheckStep step = (needsVisit(component) ? types_[component.type->index] : nothing).step;
-        step.component = &component;
-        step.offset = component.offset;
-        if (isReferenced(component)) {
-            step.action = Action::reference;
-            step.isIndirect = step.isPointer = false;
-        } else if (component.mayBeAbsent) {
-            step.isIndirect = step.mayBeAbsent = true;
-            step.presenceMask = component.presenceMask;
-            step.presenceOctet = component.presenceOctet;
-        }
-        return step;
+        const CheckedType& type = needsVisit(component) ? types_[component.type->index] : nothing;
+        scratch_.push_back({type.self.front().run, &type, &component, component.offset});
     }
 
-    // Steps that are not assigned stay Action::leave.
     const CheckStep* componentSteps(const TypePlan& type)
     {
         if (!graph_.hasWork(nodeOfRun(type))) return nullptr;
         if (const TypePlan* const first = firstUser_[runOf(type)]; first != &type) return types_[first->index].parts;
 
-        if (type.family == Family::choice) {
-            const std::span<CheckStep> steps = maker_.array<CheckStep>(std::size_t{2} * type.componentCount);
-            for (const ComponentPlan& alternative : type.components())
-                steps[2 * (alternative.number - 1)] = stepFor(alternative);
-            return steps.data();
+        scratch_.clear();
+        for (const ComponentPlan& component : type.components()) {
+            addSteps(component);
+            if (type.family == Family::choice) scratch_.resize(stepsOfAlternative * component.number, {endOfSteps});
         }
-        const auto hasStep = [this](const ComponentPlan& component) {
-            return needsVisit(component) || isReferenced(component);
-        };
-        const auto count = static_cast<std::size_t>(std::ranges::count_if(type.components(), hasStep));
-        const std::span<CheckStep> steps = maker_.array<CheckStep>(count + 1);
-        CheckStep* next = steps.data();
-        for (const ComponentPlan& component : type.components())
-            if (hasStep(component)) *next++ = stepFor(component);
-        return steps.data();
-    }
-
-    const CheckStep* elementSteps(const TypePlan& list)
-    {
-        if (!needsVisit(*list.element)) return nullptr;
-        const bool isLinked = list.links != Links::none;
-        const std::span<CheckStep> steps = maker_.array<CheckStep>(2);
-        steps[0] = types_[list.element->index].step;
-        steps[0].offset = isLinked ? list.dataOffset : 0;
-        steps[1] = {.action = isLinked ? Action::nextNode : Action::nextElement, .type = &types_[list.index]};
+        scratch_.push_back({endOfSteps});
+        const std::span<CheckStep> steps = maker_.array<CheckStep>(scratch_.size());
+        std::ranges::copy(scratch_, steps.begin());
         return steps.data();
     }
 
@@ -230,6 +216,7 @@ private:
     std::span<CheckedType> types_;
     std::vector<const TypePlan*> firstUser_; // by a run's first component
     std::vector<bool> needsEvaluator_;       // by type
+    std::vector<CheckStep> scratch_;
     WorkGraph graph_;
     QuickTests quickTests_;
 };

@@ -1,20 +1,21 @@
-// The checker's part of the plan. For each SET, SEQUENCE, CHOICE and list it holds a list of steps, one for each part that can
+// The checker's part of the plan. For each SET, SEQUENCE and CHOICE it holds a list of steps, one for each part that can
 // be invalid; type_walker.cpp runs them. A step has the cheapest test that accepts the part's valid values.
 //
 //     Bearer ::= SEQUENCE {
-//         id       INTEGER (1..32),                  number8    1..32
+//         id       INTEGER (1..32),                  quick test: one octet, 1..32
 //         active   BOOLEAN,                          (no step)
-//         name     IA5String (SIZE (1..20)),         test       length 1..20, characters 0x00..0x7F
-//         timers   Timers OPTIONAL,                  components if its presence bit is set, the steps of Timers
-//         code     IA5String (PATTERN "[0-9]+") }    evaluate
-//                                                    leave
+//         name     IA5String (SIZE (1..20)),         quick test: length 1..20, characters 0x00..0x7F
+//         timers   Timers OPTIONAL,                  skip the next step unless the presence bit is set
+//                                                    run the steps of Timers
+//         code     IA5String (PATTERN "[0-9]+") }    call the evaluator
+//                                                    end
 //
 // A quick test never reports a violation, and has no side effect: what fails it goes to the evaluator. So it may refuse a
 // valid value, but must never accept an invalid one, under any flags.
 #pragma once
 
+#include <array>
 #include <cstdint>
-#include <span>
 
 #include "core/table/coder_plan.hpp"
 #include "vyr/world_block.h"
@@ -22,6 +23,8 @@
 namespace vyr {
 
 struct CheckedType;
+struct CheckStep;
+struct Trail;
 
 // value: the value itself, not the pointer to it. Pointers inside it are taken for addresses, not for handles.
 using QuickTest = bool(const CheckedType& type, const std::uint8_t* value);
@@ -39,46 +42,21 @@ struct NumberRange
     std::uint64_t span;
 };
 
-enum class Action : std::uint8_t
-{
-    // The end of a list of steps.
-    leave,       // of a SET or SEQUENCE, and behind each alternative of a CHOICE
-    nextElement, // behind the element of an array
-    nextNode,    // behind the element of a linked list
-
-    reference, // a component that a relation refers to: it is noted, then evaluated
-    evaluate,  // the order matters: a walk that must not run quick tests takes all later actions for this one
-    nothing,
-
-    // Quick tests. The first four: a number, length or count of that many bits lies in CheckStep::range.
-    number8,
-    number16,
-    number32,
-    number64,
-    test, // CheckedType::passes
-
-    // Go on with CheckedType::parts. Lists do so only when their size is valid.
-    components,
-    alternative,
-    arrayInPlace,
-    array,
-    nodes
-};
+// Does its step, then calls the routine of the next one. That is a tail call, so a list costs one jump for each step.
+// base: what offsets count from, the enclosing value or the place of an element.
+using StepRoutine = void(const CheckStep* step, const std::uint8_t* base, Trail* trail);
 
 struct CheckStep
 {
-    Action action;
-    bool isIndirect; // one of the next two is set
-    bool isPointer;
-    bool mayBeAbsent; // these three as in ComponentPlan
+    StepRoutine* run;
+    const CheckedType* type;        // of the part; nullptr for steps that skip or end
+    const ComponentPlan* component; // nullptr for an element or the outermost value
+    std::uint32_t offset;           // of the part's place; or of the octet with its presence bit
     std::uint8_t presenceMask;
-    std::uint16_t presenceOctet;
-    std::uint32_t offset; // of the place: in the value, the array element or the node
-    NumberRange range;    // the widest of the type's ranges
-
-    const CheckedType* type;        // of the part; for nextElement and nextNode, of the list
-    const ComponentPlan* component; // nullptr for an element
 };
+
+// The steps of a CHOICE, for each alternative: the reference if there is one, the alternative, the end.
+inline constexpr std::size_t stepsOfAlternative = 3;
 
 struct CheckedType
 {
@@ -86,18 +64,19 @@ struct CheckedType
     template <class Unsigned>
     bool allows(Unsigned number) const
     {
-        if (step.range.contains(number)) [[likely]]
+        if (widestRange.contains(number)) [[likely]]
             return true;
         for (const NumberRange* range = otherRanges; range != otherRangesEnd; ++range)
             if (range->contains(number)) return true;
         return false;
     }
 
-    CheckStep step;         // for a value of this type, at offset 0
-    const CheckStep* parts; // of a CHOICE, two steps for each alternative; nullptr: no part needs a visit
-    QuickTest* passes;      // of a value without such parts; nullptr: there is none
+    std::array<CheckStep, 2> self; // the step for a value of this type at offset 0, and the end
+    const CheckStep* parts;        // of the components, the alternatives or one element; nullptr: none needs a visit
+    QuickTest* passes;             // of a value without such parts; nullptr: it has none
     const VyrTypeEntry* entry;
 
+    NumberRange widestRange;
     const NumberRange* otherRanges;
     const NumberRange* otherRangesEnd;
 

@@ -1,4 +1,4 @@
-// The ways into the constraint checker.
+// The constraint checker's entry points.
 #include <algorithm>
 
 #include "core/base/globals.hpp"
@@ -128,7 +128,7 @@ int codeFor(Row row)
     return found != std::end(codes) ? found->code : VYR_RC_CONSTRAINT_VIOLATED;
 }
 
-// Numbers of the components and elements on the way to the value at fault, outermost first.
+// Numbers of the components and elements on the path to the invalid value, outermost first.
 void putPath(TextOut& out, const VyrGlobal& world, const VyrFrame* frame)
 {
     if (!frame || frame->kind == VYR_FRAME_TOP) {
@@ -188,7 +188,8 @@ using namespace vyr;
 
 int vyrConstrain(VyrGlobal* world, int pdu, const void* value, const VyrControlTable* table)
 {
-    if (!world || !world->errorRoutine) return vyrCheckConstraints(world, pdu, value); // no call that a violation could end
+    if (!world || !world->errorRoutine)
+        return vyrCheckConstraints(world, pdu, value); // outside a call nothing could catch a violation
     return constrain(*world, pdu, value, table, Functions::all);
 }
 

@@ -28,7 +28,7 @@ public:
     {
     }
 
-    // The rules stand in the order of the components.
+    // The rules are in the order of the components.
     bool meetAll()
     {
         if (isChoice() && !meetsPresentAlternative()) return false;
@@ -107,7 +107,7 @@ private:
     const Operand& operand_;
     const bool isFull_;
     Frame frames_;
-    const VyrComponentConstraint* rule_; // the next one; nullptr behind the last
+    const VyrComponentConstraint* rule_; // the next one; nullptr after the last
 };
 
 } // namespace

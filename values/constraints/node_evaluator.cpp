@@ -1,4 +1,4 @@
-// Goes through lists of constraint nodes.
+// Evaluates lists of constraint nodes.
 #include <array>
 
 #include "values/constraints/relation_scopes.hpp"
@@ -74,7 +74,7 @@ bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraint
     return check.answer(result == 0, Row::userConstraintFailed, result);
 }
 
-// Counts as met until the value around it has been seen.
+// A relation is evaluated at the end of its scope; until then it counts as met.
 bool checkLater(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     if (check.scopes) check.scopes->wait(check, operand, node);
@@ -117,7 +117,7 @@ NodeCheck* checkFor(const Check& check, const VyrConstraintNode& node)
     return node.kind < nodeChecks.size() ? nodeChecks[node.kind] : nullptr;
 }
 
-// Behind "..." everything is allowed, and so is all that the rest of the list says, unless the call is strict.
+// Unless the call is strict, an extension marker allows every value, and the rest of the list is not evaluated.
 bool allowsAll(const Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     return kindOf(node) == ConstraintKind::extensible && !check.isStrict() && !operand.included &&

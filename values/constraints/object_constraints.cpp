@@ -4,7 +4,7 @@
 //     argument  OPERATION.&Type ({Operations}{@code})    the &Type of the object with that code: checkRelation
 //     extra     OPERATION.&Type (Extra)                  a value of type Extra: checkOpenTypePdu
 //
-// An open type that is still encoded is not looked at.
+// An open type that is still encoded is not checked.
 #include "core/call/call.hpp"
 #include "core/model/components.hpp"
 #include "core/model/facts.hpp"
@@ -26,7 +26,7 @@ bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_F
 // VyrGlobal.compatFlags: objects beyond those known are accepted and refused as older versions did.
 constexpr std::uint32_t oldObjectRules = 0x80000;
 
-// Whether a value that fits no object may pass: the set must not be closed, and nobody may want to know.
+// Whether the caller's flags let a value pass that matches no object of an extensible set.
 bool toleratesUnknown(const Check& check, std::uint32_t flags)
 {
     switch (check.caller) {
@@ -187,7 +187,7 @@ private:
         return true;
     }
 
-    // An open type whose contents tell for themselves what they are.
+    // An open type that has both a PDU number and a decoded value.
     bool isComplete() const
     {
         if (!isOpenType(value_.type)) return false;

@@ -101,7 +101,7 @@ private:
         hasEnded_ = false;
     }
 
-    // Whether a can go every way that b can: it has made the same passes, or fewer that are enough to leave the repetition.
+    // Whether a can take every path that b can: it has made the same passes, or fewer that are enough to leave the repetition.
     bool dominates(const std::uint32_t* a, const std::uint32_t* b) const
     {
         for (std::size_t i = 0; i < size(); ++i)
@@ -204,7 +204,7 @@ private:
 
     PatternMemory& memory_;
     const std::uint32_t* program_;
-    bool hasEnded_ = false; // the end of the pattern was reached at the position in hand
+    bool hasEnded_ = false; // the end of the pattern was reached at the current position
 };
 
 } // namespace

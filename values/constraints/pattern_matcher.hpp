@@ -11,10 +11,10 @@
 //     6 target                   the end of one pass; target is the state of the repetition
 //     7 target                   nothing
 //
-// All ways through the program are followed at once, character by character, so the time is the length of the text times the
-// number of ways. Of ways that differ only in how many optional passes they have used up, the most economical is enough. That
-// leaves about one way for each state, whatever the upper bounds. Required passes are counted exactly: where the body of a
-// repetition can match a text in more than one way, its lower bound multiplies the ways in it.
+// All paths through the program are followed at once, character by character, so the time is the length of the text times the
+// number of paths. Of paths that differ only in how many optional passes they have used up, the most economical is enough. That
+// leaves about one path for each state, whatever the upper bounds. Required passes are counted exactly: where the body of a
+// repetition can match a text in more than one way, its lower bound multiplies the paths in it.
 #pragma once
 
 #include <cstdint>
@@ -30,7 +30,7 @@ struct PatternMemory
     std::vector<std::uint32_t> states;   // where each begins in the program
     std::vector<std::uint32_t> counters; // number of each state's repetition
     std::vector<std::uint32_t> required; // by that number: the passes that have to come before the last one
-    std::vector<std::uint32_t> reached;  // points at the position in hand: a state, and the passes of each repetition
+    std::vector<std::uint32_t> reached;  // points at the current position: a state, and the passes of each repetition
     std::vector<std::uint32_t> left;     // those at the position before
     std::vector<std::uint32_t> buckets;  // a hash table of the points reached
     std::vector<std::uint32_t> links;

@@ -5,8 +5,18 @@
 #include <cstring>
 
 #include "core/table/types.hpp"
+#include "values/constraints/steps.hpp"
 
 namespace vyr {
+
+// A test by itself, and compiled into a step.
+struct QuickTestRoutines
+{
+    QuickTest* passes;
+    StepRoutine* inPlace;
+    StepRoutine* behindPointer;
+};
+
 namespace {
 
 // ---- Characters ----
@@ -21,20 +31,20 @@ bool anyCharacters(const CheckedType&, const std::uint8_t*, std::size_t) { retur
 // as long as all are inside; the least significant octet that is outside sets it in one of them.
 [[gnu::always_inline]] inline bool allInRange(const CheckedType& type, const std::uint8_t* text, std::size_t length)
 {
-    const auto isInside = [&]<class Word>(Word word) {
-        const auto lowest = static_cast<Word>(type.lowestCharacters);
-        const auto highest = static_cast<Word>(type.highestCharacters);
-        return (((word - lowest) | (highest - word)) & static_cast<Word>(0x80 * eachOctet)) == 0;
+    const auto topBits = [&type](std::uint64_t word) {
+        return (word - type.lowestCharacters) | (type.highestCharacters - word);
     };
     if (length < 4) {
         if (length == 0) return true;
-        return isInside(std::uint32_t{text[0]} * 0x0101 << 16 | std::uint32_t{text[length / 2]} << 8 | text[length - 1]);
+        const std::uint32_t three = (std::uint32_t{text[0]} << 8 | text[length / 2]) << 8 | text[length - 1];
+        return (topBits(three) & 0x808080) == 0;
     }
-    if (length < 8) return isInside(load<std::uint32_t>(text)) && isInside(load<std::uint32_t>(text + length - 4));
-    const std::uint8_t* const last = text + length - 8;
-    for (; text < last; text += 8)
-        if (!isInside(load<std::uint64_t>(text))) return false;
-    return isInside(load<std::uint64_t>(last));
+    constexpr std::uint64_t mask = 0x80 * eachOctet;
+    if (length <= 8)
+        return (topBits(std::uint64_t{load<std::uint32_t>(text)} << 32 | load<std::uint32_t>(text + length - 4)) & mask) == 0;
+    std::uint64_t outside = topBits(load<std::uint64_t>(text + length - 8));
+    for (; length > 8; text += 8, length -= 8) outside |= topBits(load<std::uint64_t>(text));
+    return (outside & mask) == 0;
 }
 
 [[gnu::always_inline]] inline bool allInTable(const CheckedType& type, const std::uint8_t* text, std::size_t length)
@@ -69,10 +79,11 @@ bool testNumber(const CheckedType& type, const std::uint8_t* value)
     return type.allows(load<Unsigned>(value));
 }
 
-template <Form form, class Length, CharacterTest* areValid>
+// width: of the length; 0 for that of the type.
+template <Form form, int width, CharacterTest* areValid>
 bool testCounted(const CheckedType& type, const std::uint8_t* value)
 {
-    const std::uint64_t length = load<Length>(value);
+    const std::uint64_t length = loadUnsigned(value, width != 0 ? width : type.lengthWidth);
     if (!type.allows(length) || length > SIZE_MAX) return false;
     const std::uint8_t* const text = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
     if (form == Form::pointer && !text) return length == 0;
@@ -125,22 +136,26 @@ std::size_t widthIndex(const TypePlan& type)
     return type.lengthWidth < 2 ? 0 : type.lengthWidth < 4 ? 1 : type.lengthWidth < 8 ? 2 : 3;
 }
 
-constexpr std::array numberActions = {Action::number8, Action::number16, Action::number32, Action::number64};
-constexpr std::array numberTests = {testNumber<std::uint8_t>, testNumber<std::uint16_t>, testNumber<std::uint32_t>,
-                                    testNumber<std::uint64_t>};
+template <QuickTest* test>
+constexpr QuickTestRoutines routinesOf = {test, testStep<test, false>, testStep<test, true>};
+
+constexpr std::array numberTests = {routinesOf<testNumber<std::uint8_t>>, routinesOf<testNumber<std::uint16_t>>,
+                                    routinesOf<testNumber<std::uint32_t>>, routinesOf<testNumber<std::uint64_t>>};
 
 template <Form form, CharacterTest* areValid>
-constexpr std::array countedTests = {testCounted<form, std::uint8_t, areValid>, testCounted<form, std::uint16_t, areValid>,
-                                     testCounted<form, std::uint32_t, areValid>, testCounted<form, std::uint64_t, areValid>};
+QuickTestRoutines countedTest(const TypePlan& type)
+{
+    return type.lengthWidth == 4 ? routinesOf<testCounted<form, 4, areValid>> : routinesOf<testCounted<form, 0, areValid>>;
+}
 
 template <CharacterTest* areValid>
-QuickTest* stringTest(const TypePlan& type)
+QuickTestRoutines stringTest(const TypePlan& type)
 {
     switch (type.form) {
-        case Form::fixed: return testPadded<areValid>;
-        case Form::text: return testTerminated<areValid>;
-        case Form::varying: return countedTests<Form::varying, areValid>[widthIndex(type)];
-        default: return countedTests<Form::pointer, areValid>[widthIndex(type)];
+        case Form::fixed: return routinesOf<testPadded<areValid>>;
+        case Form::text: return routinesOf<testTerminated<areValid>>;
+        case Form::varying: return countedTest<Form::varying, areValid>(type);
+        default: return countedTest<Form::pointer, areValid>(type);
     }
 }
 
@@ -159,13 +174,6 @@ bool planAsciiRange(CheckedType& checked, const Latin1Set& characters)
 
 } // namespace
 
-bool testNodeCount(const CheckedType& type, const std::uint8_t* value)
-{
-    std::uint64_t count = 0;
-    for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
-    return type.allows(count);
-}
-
 bool QuickTests::acceptsAll(const TypePlan& type, const AllowedValues& allowed)
 {
     return type.family != Family::encodedOid && !allowed.characters &&
@@ -178,33 +186,33 @@ bool QuickTests::plan(CheckedType& checked, const TypePlan& type, const AllowedV
     if (allowed.numbers.intervals().empty() || (readsData && type.entry->flags & VYR_TYPE_OBJECT_HANDLE)) return false;
     planRanges(checked, allowed.numbers);
 
-    checked.step.action = Action::test;
-    if (type.family == Family::encodedOid) {
-        checked.passes = type.form == Form::pointer ? testEncodedOid<Form::pointer> : testEncodedOid<Form::varying>;
-    } else if (allowed.characters) {
-        checked.passes = planCharacters(checked, type, *allowed.characters);
-    } else if (type.form == Form::text) {
-        checked.passes = testTerminated<anyCharacters>;
-    } else if (type.links != Links::none) {
-        checked.passes = testNodeCount;
-        checked.limitsSize = !acceptsAll(type, allowed);
-    } else {
-        checked.passes = numberTests[widthIndex(type)];
-        if (allowed.numbers.intervals().size() == 1) checked.step.action = numberActions[widthIndex(type)];
-    }
+    const QuickTestRoutines test = chooseTest(checked, type, allowed);
+    checked.passes = test.passes;
+    checked.self.front().run = type.isPointer ? test.behindPointer : test.inPlace;
+    checked.limitsSize = !acceptsAll(type, allowed);
     return true;
 }
 
-QuickTest* QuickTests::planCharacters(CheckedType& checked, const TypePlan& type, Latin1Set characters)
+QuickTestRoutines QuickTests::chooseTest(CheckedType& checked, const TypePlan& type, const AllowedValues& allowed)
+{
+    if (type.family == Family::encodedOid)
+        return type.form == Form::pointer ? routinesOf<testEncodedOid<Form::pointer>>
+                                          : routinesOf<testEncodedOid<Form::varying>>;
+    if (allowed.characters) return planCharacters(checked, type, *allowed.characters);
+    if (type.form == Form::text) return routinesOf<testTerminated<anyCharacters>>;
+    return type.links != Links::none ? routinesOf<testNodeCount> : numberTests[widthIndex(type)];
+}
+
+QuickTestRoutines QuickTests::planCharacters(CheckedType& checked, const TypePlan& type, Latin1Set characters)
 {
     if (type.form == Form::text && roomInPlace(*type.entry) == UINT64_MAX) {
         checked.isValidCharacter = tableOf(characters.reset(0));
-        return testUnbounded;
+        return routinesOf<testUnbounded>;
     }
     if (type.unit == Unit::octet && planAsciiRange(checked, characters)) return stringTest<allInRange>(type);
     checked.isValidCharacter = tableOf(characters);
-    if (type.unit == Unit::character2) return countedTests<Form::pointer, allWideInTable<char16_t>>[widthIndex(type)];
-    if (type.unit == Unit::character4) return countedTests<Form::pointer, allWideInTable<char32_t>>[widthIndex(type)];
+    if (type.unit == Unit::character2) return countedTest<Form::pointer, allWideInTable<char16_t>>(type);
+    if (type.unit == Unit::character4) return countedTest<Form::pointer, allWideInTable<char32_t>>(type);
     return stringTest<allInTable>(type);
 }
 
@@ -218,7 +226,7 @@ void QuickTests::planRanges(CheckedType& checked, const NumberSet& numbers)
     NumberRange* next = maker_.array<NumberRange>(intervals.size() - 1).data();
     checked.otherRanges = next;
     for (const NumberSet::Interval& interval : intervals)
-        (&interval == &widest ? checked.step.range : *next++) = {interval.lower ^ bias, spanOf(interval)};
+        (&interval == &widest ? checked.widestRange : *next++) = {interval.lower ^ bias, spanOf(interval)};
     checked.otherRangesEnd = next;
 }
 

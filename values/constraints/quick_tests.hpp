@@ -9,15 +9,15 @@
 
 namespace vyr {
 
-QuickTest testNodeCount; // the size of a linked list
+struct QuickTestRoutines;
 
 class QuickTests
 {
 public:
     explicit QuickTests(PlanMaker& maker) : maker_{maker} {}
 
-    // Gives a type its ranges, its characters, their test and the action for it. False: no test serves it, or no value would
-    // pass.
+    // Gives a type its ranges, its characters, their test and the step that runs it. False: no test serves it, or no value
+    // would pass.
     bool plan(CheckedType& checked, const TypePlan& type, const AllowedValues& allowed);
 
     // The test would accept every value.
@@ -25,7 +25,8 @@ public:
 
 private:
     void planRanges(CheckedType& checked, const NumberSet& numbers);
-    QuickTest* planCharacters(CheckedType& checked, const TypePlan& type, Latin1Set characters);
+    QuickTestRoutines chooseTest(CheckedType& checked, const TypePlan& type, const AllowedValues& allowed);
+    QuickTestRoutines planCharacters(CheckedType& checked, const TypePlan& type, Latin1Set characters);
     const std::uint8_t* tableOf(const Latin1Set& characters);
 
     PlanMaker& maker_;

@@ -8,8 +8,8 @@
 
 namespace vyr {
 
-// How a REAL lies to a number or text of the constants' type. -0 < 0, and NOT-A-NUMBER lies above PLUS-INFINITY. unknown: one
-// of the texts is no REAL.
+// How a REAL compares with a number or text of the constants' type. -0 < 0, and NOT-A-NUMBER lies above PLUS-INFINITY. unknown:
+// one of the texts is no REAL.
 RealOrder compareWithConstant(const Value& real, const VyrTypeEntry& constants, const void* constant);
 
 // The same in the world's slot; nullptr when it was not linked.

@@ -11,8 +11,8 @@ constexpr bool isLevel(const VyrTypeEntry& type) { return isElement(type) && typ
 
 } // namespace
 
-// They belong to the world, which survives a memory fault. The contents of open types are checked while the scopes around them
-// wait, so there may be several.
+// The world owns the scopes, so a trapped memory fault leaks nothing. The contents of an open type are checked while the
+// enclosing scopes are still open, so each level of nesting has its own.
 RelationScopes& RelationScopes::of(Check& check)
 {
     if (check.scopes) return *check.scopes;
@@ -29,7 +29,7 @@ RelationScopes& RelationScopes::of(Check& check)
 
 void RelationScopes::clear()
 {
-    constexpr std::size_t mostKept = 1024; // what a large value needed is not kept for the small ones after it
+    constexpr std::size_t mostKept = 1024; // the memory that a large value needed is released
     if (references_.size() > mostKept || waiting_.size() > mostKept) *this = {};
     counter_ = 0;
     open_.clear();

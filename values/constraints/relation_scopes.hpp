@@ -1,5 +1,5 @@
-// Component relations (X.682 clause 10): a component is tied to others in the same value, which may come later. So a relation
-// waits until the value around it, its scope, has been seen.
+// Component relations (X.682 clause 10): a component depends on others in the same value, which may come later. So a relation
+// is queued until the enclosing value, its scope, has been walked.
 //
 // An element scope is one element of a list, whose components are told apart from those of the other elements.
 #pragma once
@@ -49,7 +49,7 @@ private:
     std::uint32_t elementNumber() const;
     std::uint32_t scopeOf(const SelectingComponent& component) const;
 
-    std::size_t depth_ = 0; // checks around this one that have scopes too
+    std::size_t depth_ = 0; // enclosing checks that have scopes too
     std::uint32_t counter_ = 0;
     std::vector<Scope> open_;
     std::vector<std::uint32_t> elements_; // numbers of the element scopes that are open

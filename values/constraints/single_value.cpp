@@ -88,7 +88,7 @@ void leaveViolation(Check& check, const Value& value)
     }
 }
 
-// The first arc of a linked identifier hangs on the node itself.
+// For a linked OBJECT IDENTIFIER the node's data is the value: the pointer to the first arc.
 Value constantIn(const Operand& operand, const VyrConstraintNode& node)
 {
     const VyrTypeEntry& type = operand.constants;

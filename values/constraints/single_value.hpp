@@ -1,5 +1,5 @@
-// Comparing values with those that constraints hold. The two may lie in memory in different ways: a constraint that came with
-// an included type holds its value like that type's.
+// Comparing values with those that constraints hold. The two may have different forms in memory: the constraint of an included
+// type stores its value in that type's form.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +12,12 @@ enum class Match : std::uint8_t
 {
     different,
     same,
-    notCompared // there is no way to: allowed, also behind EXCEPT
+    notCompared // their forms can't be compared: allowed, also after EXCEPT
 };
 
 constexpr Match matchIf(bool isSame) { return isSame ? Match::same : Match::different; }
 
-// single_value.cpp: values that consist of no others. What is not looked at matches everything.
+// single_value.cpp: values without parts. Kinds that are never compared match everything.
 Match matchLeaf(const Value& value, const Value& constant);
 
 // structured_value.cpp: SET, SEQUENCE, CHOICE, SEQUENCE OF. A SET OF is never compared.

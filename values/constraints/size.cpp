@@ -7,7 +7,7 @@
 namespace vyr {
 namespace {
 
-// Only first octets are looked at: whoever reads the characters will judge the others.
+// Reads lead octets only. Continuation octets are validated where the characters are decoded.
 std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> text)
 {
     if (isAscii(text)) return text.size();

@@ -17,7 +17,7 @@ Match matchPart(const Value& value, const Value& constant)
     return hasParts(value.type) ? matchParts(value, constant) : matchLeaf(value, constant);
 }
 
-// The first part that differs decides; else one that can't be compared.
+// Combines the matches of parts: different if one differs, else notCompared if one is.
 class Parts
 {
 public:
@@ -76,7 +76,7 @@ Match matchAlternatives(const Value& value, const Value& constant)
     return chosen.present() ? matchComponent(chosen.value(), other.value()) : Match::same;
 }
 
-// Numbers that lie side by side on both sides in the same way.
+// Both are packed arrays of numbers of one kind and width, so memcmp can compare them.
 bool areAlike(const VyrTypeEntry& list, const VyrTypeEntry& element, const VyrTypeEntry& otherList, const VyrTypeEntry& other)
 {
     const Family family = kindInfo(element).family;

@@ -20,7 +20,7 @@ TimeSettings settingsIn(const VyrGlobal& world, const VyrConstraintNode& node)
 
 // ---- Ranges ----
 
-// Whether a value lies where the node says, given how it lies to the bounds.
+// Whether a value is within the range, given how it compares with each bound.
 bool isWithin(ConstraintKind kind, int toLower, int toUpper)
 {
     const bool lowerExcluded = kind == ConstraintKind::rangeLowerExcluded || kind == ConstraintKind::rangeBothExcluded;
@@ -109,7 +109,7 @@ bool checkTimeSettings(Check& check, const Operand& operand, const VyrConstraint
     const std::string_view text = textOf(operand.value);
     TimeReader reader{check, text, settingsIn(check.world, node)};
     if (!reader.readValue()) return false;
-    if (check.negated && !reader.isFixed()) return false; // settings that say nothing take nothing away
+    if (check.negated && !reader.isFixed()) return false; // settings that restrict nothing exclude nothing
     return check.answer(true, Row::propertySettings, text.data());
 }
 

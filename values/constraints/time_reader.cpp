@@ -75,7 +75,7 @@ double secondsOfDay(const VyrTimePoint& point)
     return point.hour * 3600.0 + point.minute * 60.0 + point.second + fraction * unit;
 }
 
-// Days before a date, from any day on.
+// A date as a number of days since an arbitrary epoch.
 double dayNumber(const VyrTimePoint& point)
 {
     const double before = point.year - 1.0;
@@ -108,7 +108,7 @@ bool isBefore(const VyrTimePoint& start, const VyrTimePoint& end)
 
 // ---- Faults ----
 
-// A reason is worth writing only where the failure breaks the constraint.
+// The reason is formatted only when the failure is a violation, which it is not after EXCEPT.
 template <class... Parts>
 [[gnu::cold, gnu::noinline]] bool TimeReader::fail(const Parts&... parts)
 {
@@ -319,7 +319,7 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
 
     const bool isMidnight = point.hour % 24 == 0 && !point.minute && !point.second && !point.fraction;
     if (!isMidnight || !(point.flags & VYR_POINT_HOUR)) {
-        // Settings that only say how midnight is written take no other time away.
+        // After EXCEPT, settings that only say how midnight is written exclude no other time.
         const bool isOfMidnight = form & (timeOfDay::midnightStarts | timeOfDay::midnightEnds);
         return !(check_.negated && isOfMidnight && !isFixed && !(form & timeOfDay::zoneIsFixed));
     }
@@ -442,7 +442,7 @@ bool TimeReader::readAnyPoint(VyrTimePoint& point, bool isEnd)
     return startsWithYear ? readDate(point) : readTime(point, isEnd);
 }
 
-// The entries of the points stand behind that of the interval, and hold for both.
+// The entries of the points follow that of the interval, and apply to both.
 bool TimeReader::readIntervalPoint(VyrTimePoint& point, std::uint32_t interval, bool isEnd)
 {
     static constexpr std::uint32_t anyDate = isDate;

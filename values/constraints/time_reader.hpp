@@ -1,7 +1,7 @@
 // Reads TIME values by the property settings of their type (X.680 38.4): SETTINGS "Basic=Date Date=YMD Year=Basic".
 //
 //     TimeReader reader{check, text, settings};
-//     if (!reader.readValue()) ...                  why is pending in the check, and will be named in a message
+//     if (!reader.readValue()) ...                  the reason is the pending violation of the check
 //
 // Unlike the readers in values/time/ it knows which form a value must have, and says what is wrong with one.
 #pragma once
@@ -14,7 +14,7 @@
 
 namespace vyr {
 
-// Words of the table that comes with the specification. A value has an entry, and each of its parts may have one behind it. An
+// Words of the table that comes with the specification. A value has an entry, and each of its parts may have one after it. An
 // entry is a word of flags; some have another word.
 struct TimeSettings
 {
@@ -36,12 +36,12 @@ public:
     {
     }
 
-    // The whole text. Parts that are out of range end the call, whatever constraint is being looked at.
+    // The whole text. Parts that are out of range end the call, whatever constraint is being evaluated.
     bool readValue();
     bool readDuration(VyrDuration& duration);
     bool atEnd();
 
-    // Whether the settings say anything of what was read. EXCEPT takes only such values away.
+    // Whether the settings restrict any part that was read. EXCEPT excludes only such values.
     bool isFixed() const { return isFixed_; }
 
     // What was read: the points of an interval, or a point alone as the start.

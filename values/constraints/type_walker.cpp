@@ -1,69 +1,81 @@
-// A valid value needs no frames, so the walk keeps none: it enters a value with parts by pushing a Level. Frames are made from
-// the levels when a part goes to the evaluator, which may have a message to write.
+// A valid value needs no frames, so the walk keeps none, only a trail of the values that it has entered. Frames are made from
+// the trail when a part goes to the evaluator, which may have a message to write.
 #include "values/constraints/type_walker.hpp"
-
-#include <algorithm>
-#include <array>
 
 #include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
-#include "values/constraints/quick_tests.hpp"
 #include "values/constraints/relation_scopes.hpp"
+#include "values/constraints/steps.hpp"
 
 namespace vyr {
-namespace {
-
-enum class Mode : bool
-{
-    fast,
-    evaluateAll // follows no pointer but those between nodes, and enters no part
-};
-
-// The fast mode reads through plain pointers, and without frames. The first rules out memory managers with handles; the second,
-// coders that trap memory faults, since their message names the value that faulted.
-bool allowsFastMode(const Check& check)
-{
-    const bool namesFaults = check.world.internalFlags & VYR_IF_TRAP_ARMED && check.caller != CheckFor::application;
-    return memory::plainHandles(check.world) && !namesFaults;
-}
 
 // A value whose parts are being walked.
-struct Level
+struct Trail
 {
-    const CheckStep* resume;   // the step after the one that entered it
-    const std::uint8_t* outer; // what the offset of that step counts from
-    std::uint64_t number;      // of the current element
-    std::uint64_t count;       // of an array's elements
+    Trail(Trail* outer, const CheckStep* step, const std::uint8_t* base) : outer{outer}, step{step}, base{base} {}
+
+    Trail* outer;          // nullptr: this is a Start
+    const CheckStep* step; // that entered the value, and its base
+    const std::uint8_t* base;
+    std::uint64_t number; // of the current element; set for lists only
+    Trail* inner;         // set by startOf
 };
 
-// Makes the frames from level to innermost, and evaluates the part in there. The frame of level stands already.
-[[gnu::noinline]] void evaluatePart(Check& check, const Level* level, const Level* innermost, const CheckStep& part,
-                                    const std::uint8_t* partBase, const std::uint8_t* block)
+namespace {
+
+// Where a walk began: in a value that has its frame already, or, without a step, outside the outermost value.
+struct Start : Trail
 {
-    const CheckStep& step = level == innermost ? part : level[1].resume[-1];
-    const std::uint8_t* const base = level == innermost ? partBase : level[1].outer;
-    const CheckStep& following = (&step)[1];
-    VyrFrame* const whole = check.world.frames;
-    if (step.component) {
-        whole->field = step.component->field;
-        whole->number = static_cast<std::int32_t>(step.component->number);
-    } else if (following.action != Action::leave) {
-        whole->kind = VYR_FRAME_ELEMENT;
-        whole->number = static_cast<std::int32_t>(level->number);
-        if (following.action == Action::nextNode)
-            block = base;
-        else if (kindInfo(*following.type->entry).form == Form::pointer)
-            block = base - (level->number - 1) * following.type->stride;
+    Start(Check& check, const CheckStep* step, const std::uint8_t* block)
+        : Trail{nullptr, step, nullptr}, check{check}, block{block}
+    {
     }
 
-    const std::uint8_t* const place = base + step.offset;
-    if (level == innermost) return evaluateValue(check, *step.type, place, block);
-    const Frame frame{check.world, *step.type->entry};
-    evaluatePart(check, level + 1, innermost, part, partBase, step.isPointer ? loadPointer(place) : block);
+    Check& check;
+    const std::uint8_t* block;
+};
+
+Start& startOf(Trail* trail)
+{
+    trail->inner = nullptr;
+    for (; trail->outer; trail = trail->outer) trail->outer->inner = trail;
+    return static_cast<Start&>(*trail);
 }
 
-// Tells the relations of the value or DEFAULT of a component that they refer to. Returns whether it is present.
-[[gnu::noinline]] bool noteReferenced(Check& check, const ComponentPlan& component, const std::uint8_t* base)
+// ---- From a step to the evaluator ----
+
+// Makes the frames of the values inside whole, and evaluates the part in the innermost one. The frame of whole stands already.
+void evaluateInside(Check& check, const Trail& whole, const CheckStep& part, const std::uint8_t* partBase,
+                    const std::uint8_t* block)
+{
+    const CheckStep& step = whole.inner ? *whole.inner->step : part;
+    const std::uint8_t* const place = (whole.inner ? whole.inner->base : partBase) + step.offset;
+    VyrFrame* const frame = check.world.frames;
+    if (step.component) {
+        frame->field = step.component->field;
+        frame->number = static_cast<std::int32_t>(step.component->number);
+    } else if (whole.step) {
+        frame->kind = VYR_FRAME_ELEMENT;
+        frame->number = static_cast<std::int32_t>(whole.number);
+        const CheckedType& list = *whole.step->type;
+        if (kindInfo(*list.entry).links != Links::none) block = place - list.dataOffset;
+        if (kindInfo(*list.entry).form == Form::pointer) block = place - (whole.number - 1) * list.stride;
+    }
+    if (!whole.inner) return evaluateValue(check, *step.type, place, block);
+
+    const VyrTypeEntry& type = *step.type->entry;
+    const Frame inner{check.world, type};
+    evaluateInside(check, *whole.inner, part, partBase, type.flags & VYR_TYPE_POINTER ? loadPointer(place) : block);
+}
+
+void evaluatePart(const CheckStep& part, const std::uint8_t* base, Trail* trail)
+{
+    const Start& start = startOf(trail);
+    evaluateInside(start.check, start, part, base, start.block);
+}
+
+// Gives the relations the value or the DEFAULT of a component that they refer to. Returns whether it is present.
+bool noteReferenced(Check& check, const ComponentPlan& component, const std::uint8_t* base)
 {
     const bool isPresent = component.isPresent(base) && !component.holdsUnknown;
     if (!check.scopes) return isPresent;
@@ -74,149 +86,158 @@ struct Level
     return isPresent;
 }
 
-// nullptr for a selector that names no alternative, which is the coders' to report.
-const CheckStep* chosenSteps(const CheckedType& choice, const std::uint8_t* value)
+// The routines of steps read through plain pointers, and without frames. The first rules out memory managers with handles; the
+// second, coders that trap memory faults, since their message names the value that faulted.
+bool mayRunSteps(const Check& check)
 {
-    const std::uint64_t position = loadUnsigned(value, choice.lengthWidth) - 1;
-    return position < choice.entry->count ? choice.parts + 2 * position : nullptr;
+    const bool namesFaults = check.world.internalFlags & VYR_IF_TRAP_ARMED && check.caller != CheckFor::application;
+    return memory::plainHandles(check.world) && !namesFaults;
 }
 
-std::size_t nodeSize(const CheckedType& list) { return std::size_t{list.dataOffset} + list.stride; }
-
-// Runs steps up to the end of their list. base: what their offsets count from, a value, an array's first element or a list's
-// first node. count: of that array's elements. list: that linked list, for a memory manager with handles.
-template <Mode mode>
-void runSteps(Check& check, const CheckStep* next, const std::uint8_t* base, const std::uint8_t* block, std::uint64_t count,
-              [[maybe_unused]] const Value* list)
+// For those calls: each part that has a step goes to the evaluator.
+void evaluateSteps(const CheckStep* step, const std::uint8_t* base, Trail* trail)
 {
-    // What lies deeper goes to the evaluator, which comes here again for its parts.
-    std::array<Level, mode == Mode::fast ? 16 : 1> levels;
-    Level* level = levels.data();
-    level->number = 1;
-    level->count = count;
-
-    const auto enter = [&](const CheckStep* steps, const std::uint8_t* inner) {
-        if (level == &levels.back()) return false;
-        ++level;
-        level->resume = std::exchange(next, steps);
-        level->outer = std::exchange(base, inner);
-        return true;
-    };
-
-    // In the switch, continue means that the step is done with; break, that its part is for the evaluator.
-    for (;;) {
-        const CheckStep& step = *next++;
-        const std::uint8_t* value = base + step.offset;
-        if (step.isIndirect) {
-            if (step.mayBeAbsent && !(step.presenceMask ? base[step.presenceOctet] & step.presenceMask : !!loadPointer(value)))
-                continue;
-            if (mode == Mode::fast && step.isPointer && !(value = loadPointer(value))) [[unlikely]] {
-                evaluatePart(check, levels.data(), level, step, base, block);
-                continue;
-            }
-        }
-
-        switch (mode == Mode::fast ? step.action : std::min(step.action, Action::evaluate)) {
-            case Action::evaluate: break;
-            case Action::nothing: continue;
-            case Action::reference:
-                if (!noteReferenced(check, *step.component, base)) continue;
-                break;
-
-            case Action::number8:
-                if (step.range.contains(load<std::uint8_t>(value))) [[likely]]
-                    continue;
-                break;
-            case Action::number16:
-                if (step.range.contains(load<std::uint16_t>(value))) [[likely]]
-                    continue;
-                break;
-            case Action::number32:
-                if (step.range.contains(load<std::uint32_t>(value))) [[likely]]
-                    continue;
-                break;
-            case Action::number64:
-                if (step.range.contains(load<std::uint64_t>(value))) [[likely]]
-                    continue;
-                break;
-            case Action::test:
-                if (step.type->passes(*step.type, value)) [[likely]]
-                    continue;
-                break;
-
-            case Action::components:
-                if (enter(step.type->parts, value)) continue;
-                break;
-            case Action::alternative:
-                if (const CheckStep* const chosen = chosenSteps(*step.type, value); !chosen || enter(chosen, value)) continue;
-                break;
-            case Action::arrayInPlace:
-            case Action::array: {
-                const std::uint64_t size = loadUnsigned(value, step.type->lengthWidth);
-                if (!step.type->allows(size)) break;
-                const std::uint8_t* const data = value + step.type->dataOffset;
-                const std::uint8_t* const first = step.action == Action::array ? loadPointer(data) : data;
-                if (size == 0 || !first) continue; // missing elements are the coders' to report
-                if (!enter(step.type->parts, first)) break;
-                level->number = 1;
-                level->count = size;
-                continue;
-            }
-            case Action::nodes:
-                if (step.type->limitsSize && !testNodeCount(*step.type, value)) break;
-                if (!loadPointer(value)) continue;
-                if (!enter(step.type->parts, loadPointer(value))) break;
-                level->number = 1;
-                continue;
-
-            case Action::nextElement:
-            case Action::nextNode:
-                if (step.action == Action::nextElement)
-                    base = level->number != level->count ? base + step.type->stride : nullptr;
-                else
-                    base = mode == Mode::fast ? loadPointer(base) : list->mapped(loadPointer(base), nodeSize(*step.type));
-                if (base) {
-                    ++level->number;
-                    next -= 2;
-                    continue;
-                }
-                [[fallthrough]];
-            case Action::leave:
-                if (level == levels.data()) return;
-                next = level->resume;
-                base = level->outer;
-                --level;
-                continue;
-            default: __builtin_unreachable();
-        }
-        evaluatePart(check, levels.data(), level, step, base, block);
+    for (; step->run != endOfSteps; ++step) {
+        if (!step->type) continue;
+        const ComponentPlan* const component = step->component;
+        const bool isPresent = !component || (component->isReferenced ? noteReferenced(startOf(trail).check, *component, base)
+                                                                      : component->isPresent(base));
+        if (isPresent) evaluatePart(*step, base, trail);
     }
+}
+
+// ---- Parts ----
+
+enum class Parts : std::uint8_t
+{
+    components,
+    alternative,
+    arrayInPlace,
+    array,
+    nodes
+};
+
+Parts partsOf(const KindInfo& kind)
+{
+    if (!kind.isList()) return kind.family == Family::choice ? Parts::alternative : Parts::components;
+    return kind.links != Links::none ? Parts::nodes : kind.form == Form::pointer ? Parts::array : Parts::arrayInPlace;
+}
+
+// A selector that names no alternative, and a NULL pointer in place of an array, are the coders' to report.
+// follow(pointer, size): the address of what a pointer in the value refers to.
+template <class Follow>
+[[gnu::always_inline]] inline void walkParts(Parts parts, const CheckedType& type, const std::uint8_t* value, Trail& trail,
+                                             StepRoutine* run, const Follow& follow)
+{
+    switch (parts) {
+        case Parts::components: return run(type.parts, value, &trail);
+        case Parts::alternative:
+            if (const std::uint64_t position = loadUnsigned(value, type.lengthWidth) - 1; position < type.entry->count)
+                run(type.parts + stepsOfAlternative * position, value, &trail);
+            return;
+        case Parts::arrayInPlace:
+        case Parts::array: {
+            const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
+            const std::uint8_t* place = value + type.dataOffset;
+            if (count == 0 || (parts == Parts::array && !(place = follow(loadPointer(place), count * type.stride)))) return;
+            for (trail.number = 1; trail.number <= count; ++trail.number, place += type.stride) run(type.parts, place, &trail);
+            return;
+        }
+        case Parts::nodes:
+            trail.number = 1;
+            for (const std::uint8_t* node = value; (node = follow(loadPointer(node), type.dataOffset + type.stride));
+                 ++trail.number)
+                run(type.parts, node + type.dataOffset, &trail);
+    }
+}
+
+template <Parts parts>
+bool hasValidSize(const CheckedType& type, const std::uint8_t* value)
+{
+    if (parts == Parts::nodes) return !type.limitsSize || testNodeCount(type, value);
+    return parts == Parts::components || parts == Parts::alternative || type.allows(loadUnsigned(value, type.lengthWidth));
+}
+
+template <Parts parts, bool isPointer>
+[[gnu::flatten]] void partsStep(const CheckStep* step, const std::uint8_t* base, Trail* outer)
+{
+    const std::uint8_t* const value = isPointer ? loadPointer(base + step->offset) : base + step->offset;
+    if ((isPointer && !value) || !hasValidSize<parts>(*step->type, value)) [[unlikely]]
+        return evaluateStep(step, base, outer);
+    {
+        Trail trail{outer, step, base}; // must end before the tail call
+        walkParts(parts, *step->type, value, trail, runSteps,
+                  [](const std::uint8_t* pointer, std::uint64_t) { return pointer; });
+
+        // Reading them back is cheaper than saving three registers.
+        outer = trail.outer;
+        step = trail.step;
+        base = trail.base;
+    }
+    runSteps(step + 1, base, outer);
+}
+
+template <Parts parts>
+StepRoutine* partsStepFor(bool isPointer)
+{
+    return isPointer ? partsStep<parts, true> : partsStep<parts, false>;
 }
 
 } // namespace
 
+// ---- Steps ----
+
+void endOfSteps(const CheckStep*, const std::uint8_t*, Trail*) {}
+
+[[gnu::noinline]] void evaluateStep(const CheckStep* step, const std::uint8_t* base, Trail* trail)
+{
+    evaluatePart(*step, base, trail);
+    runSteps(step + 1, base, trail);
+}
+
+void skipUnlessBit(const CheckStep* step, const std::uint8_t* base, Trail* trail)
+{
+    if (base[step->offset] & step->presenceMask) return runSteps(step + 1, base, trail);
+    runSteps(step + 2, base, trail);
+}
+
+void skipIfNull(const CheckStep* step, const std::uint8_t* base, Trail* trail)
+{
+    if (loadPointer(base + step->offset)) return runSteps(step + 1, base, trail);
+    runSteps(step + 2, base, trail);
+}
+
+void referenceStep(const CheckStep* step, const std::uint8_t* base, Trail* trail)
+{
+    runSteps(step + (noteReferenced(startOf(trail).check, *step->component, base) ? 1 : 2), base, trail);
+}
+
+StepRoutine* partsStepFor(const TypePlan& type)
+{
+    switch (partsOf(kindInfo(*type.entry))) {
+        case Parts::components: return partsStepFor<Parts::components>(type.isPointer);
+        case Parts::alternative: return partsStepFor<Parts::alternative>(type.isPointer);
+        case Parts::arrayInPlace: return partsStepFor<Parts::arrayInPlace>(type.isPointer);
+        case Parts::array: return partsStepFor<Parts::array>(type.isPointer);
+        default: return partsStepFor<Parts::nodes>(type.isPointer);
+    }
+}
+
+// ---- Entry points ----
+
 void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block)
 {
-    if (type.step.action == Action::evaluate || !allowsFastMode(check)) return evaluateValue(check, type, place, block);
-    const std::array<CheckStep, 2> steps = {type.step, CheckStep{Action::leave}};
-    runSteps<Mode::fast>(check, steps.data(), place, block, 0, nullptr);
+    if (!mayRunSteps(check)) return evaluateValue(check, type, place, block);
+    Start start{check, nullptr, block};
+    runSteps(type.self.data(), place, &start);
 }
 
 void checkParts(Check& check, const CheckedType& type, const Value& value, const std::uint8_t* block)
 {
-    const KindInfo& kind = value.kind();
-    const CheckStep* const steps = kind.family == Family::choice ? chosenSteps(type, value.at) : type.parts;
-    const std::uint8_t* base = value.at;
-    std::uint64_t count = 0;
-    if (kind.links != Links::none) {
-        base = value.follow(0, nodeSize(type));
-    } else if (kind.isList()) {
-        count = value.length();
-        if (count == 0) return;
-        base = kind.form == Form::pointer ? value.follow(type.dataOffset, count * type.stride) : value.at + type.dataOffset;
-    }
-    if (!steps || !base) return;
-    (allowsFastMode(check) ? runSteps<Mode::fast> : runSteps<Mode::evaluateAll>)(check, steps, base, block, count, &value);
+    Start start{check, type.self.data(), block};
+    walkParts(
+        partsOf(value.kind()), type, value.at, start, mayRunSteps(check) ? runSteps : evaluateSteps,
+        [&](const std::uint8_t* pointer, std::uint64_t size) { return value.mapped(pointer, static_cast<std::size_t>(size)); });
 }
 
 } // namespace vyr

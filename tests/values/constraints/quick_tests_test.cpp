@@ -204,7 +204,7 @@ TEST_F(RandomConstraints, OfEnumerators)
             if (number == 0 || below(density) == 0)
                 (number < 40 ? root : additions).push_back({std::to_string(number), number});
         const Type type = below(2) ? t.enumerated(root) : t.enumerated(root, additions);
-        const Constraint some = value(root.front().number) | value(root.back().number) | value(41);
+        const Constraint some = equalTo(root.front().number) | equalTo(root.back().number) | equalTo(Int{41});
         compare<Int>(t, type, forCheckerOnly(below(4) == 0 ? some : included(type.as<Int>())), [](const auto& check) {
             for (Int number = -62; number <= 62; ++number) check(number);
             check(std::numeric_limits<Int>::max());
