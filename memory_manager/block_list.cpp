@@ -44,6 +44,8 @@ std::optional<std::size_t> BlockList::search(const void* address, std::size_t fi
     return std::nullopt;
 }
 
+void BlockList::dropIndex() { index_.reset(); }
+
 void BlockList::buildIndex()
 {
     index_.reset(new (std::nothrow) Index);

@@ -57,7 +57,7 @@ public:
     void clear()
     {
         blocks_.clear();
-        index_.reset();
+        if (index_) dropIndex();
     }
 
 private:
@@ -67,6 +67,7 @@ private:
     std::optional<std::size_t> find(const void* address);
     std::optional<std::size_t> search(const void* address, std::size_t first, std::size_t end);
     void buildIndex();
+    [[gnu::cold]] void dropIndex();
     void note(std::size_t position);
 
     Growing<Block> blocks_;

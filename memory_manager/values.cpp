@@ -24,7 +24,7 @@ constexpr std::uint64_t aligned(std::uint64_t size)
     return nullptr;
 }
 
-// Goes on with a block that is not in the list yet; nullptr: there was no memory for it.
+// The rest of newBlock when the list must grow, or when the allocation has failed (block is nullptr).
 [[gnu::noinline]] void* list(VyrGlobal& world, std::size_t size, void* block)
 {
     ValueMemory& value = managerOf(world).value;
@@ -40,7 +40,7 @@ void* full(VyrGlobal& world, std::uint64_t space)
     return nullptr;
 }
 
-// Blocks of no octets, blocks in the caller's area and outside of values, and those that there is no room for.
+// Handles the size 0, the caller's area, allocations outside of a decode, and an exceeded memory limit.
 [[gnu::noinline]] void* newUnusualBlock(VyrGlobal& world, std::size_t size)
 {
     ValueMemory& value = managerOf(world).value;
@@ -63,7 +63,7 @@ inline void* newBlock(VyrGlobal& world, std::size_t size)
 {
     ValueMemory& value = managerOf(world).value;
     const std::uint64_t taken = aligned(size);
-    if (taken - 1 >= value.room) [[unlikely]] // also no octets, and too many to count: both come to 0 here
+    if (taken - 1 >= value.room) [[unlikely]] // taken is 0 for the size 0 and after an overflow
         return newUnusualBlock(world, size);
     value.room -= taken;
     void* const block = managerOf(world).allocate(&world, size);
@@ -71,7 +71,13 @@ inline void* newBlock(VyrGlobal& world, std::size_t size)
     return isListed ? block : list(world, size, block);
 }
 
-// Frees a block that somebody may keep account of.
+// False for most frees: those of complete values, while no call is running.
+bool tracksBlocks(const Manager& manager)
+{
+    return !manager.calls.empty() || !manager.value.blocks.empty() || manager.value.area || anyMarkedObject();
+}
+
+// Frees a block that may be a call block, a part of the value being built, or a marked object.
 [[gnu::noinline]] void releaseKnown(VyrGlobal& world, void* block)
 {
     Manager& manager = managerOf(world);
@@ -80,7 +86,16 @@ inline void* newBlock(VyrGlobal& world, std::size_t size)
     if (!unmark(world, block)) manager.release(&world, block);
 }
 
-// The walk notes what it visits with, and in which table. One that is under way finds both again.
+// With the caller's area, or after a value that was never completed.
+[[gnu::noinline]] void beginSlowPath(ValueMemory& value, void* area, std::uint32_t size)
+{
+    value.blocks.clear();
+    value.area = static_cast<unsigned char*>(area);
+    value.areaSize = area ? size : 0;
+    value.startOver();
+}
+
+// The freeing walk stores its callback and table in the world. This restores them, for a walk that called freePDU.
 class WalkState
 {
 public:
@@ -104,12 +119,10 @@ private:
 void* newValueBlock(VyrGlobal& world, std::size_t size) { return newBlock(world, size); }
 void* allocDecoded(VyrGlobal* world, std::size_t size, int) { return newBlock(*world, size); }
 
-// Most blocks are those of complete values, freed while nothing else is going on.
 void release(VyrGlobal& world, void* block)
 {
     Manager& manager = managerOf(world);
-    const bool known = !manager.calls.empty() || !manager.value.blocks.empty() || manager.value.area || anyMarkedObject();
-    if (known || !block) [[unlikely]]
+    if (tracksBlocks(manager) || !block) [[unlikely]]
         return releaseKnown(world, block);
     manager.release(&world, block);
 }
@@ -117,26 +130,26 @@ void release(VyrGlobal& world, void* block)
 void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
 {
     ValueMemory& value = managerOf(*world).value;
-    value.blocks.clear();
     value.open = true;
-    value.limit = limit ? *limit : ValueMemory::unlimited;
-    value.area = static_cast<unsigned char*>(area);
-    value.areaSize = area ? size : 0;
+    value.room = value.limit = limit ? *limit : ValueMemory::unlimited;
     value.lastInArea = nullptr;
-    value.startOver();
+    if (area || value.area || !value.blocks.empty()) [[unlikely]]
+        beginSlowPath(value, area, size);
 }
 
 std::uint32_t memoryUsed(VyrGlobal* world, void** root)
 {
     ValueMemory& value = managerOf(*world).value;
-    if (root && value.isInArea(*root)) value.lastInArea = *root;
     const std::uint64_t used = value.used();
-    value.blocks.clear();
+    if (value.area) [[unlikely]] {
+        if (root && value.isInArea(*root)) value.lastInArea = *root;
+        value.area = nullptr; // the caller may free it now, and other blocks may come to lie there
+        value.areaSize = 0;
+    }
     value.open = false;
     value.limit = ValueMemory::unlimited;
     value.room = 0;
-    value.area = nullptr; // the caller may free it now, and other blocks may come to lie there
-    value.areaSize = 0;
+    value.blocks.clear();
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
 }
 
@@ -155,11 +168,12 @@ void freePartial(VyrGlobal* world, int, void*, const VyrControlTable*)
 
 int freePDU(VyrGlobal* world, int pdu, void* value, const VyrControlTable* table)
 {
-    ValueMemory& memory = managerOf(*world).value;
-    if (value && value == memory.lastInArea) [[unlikely]]
+    const Manager& manager = managerOf(*world);
+    if (value && value == manager.value.lastInArea) [[unlikely]]
         return 0;
+    if (!world->walkRoutine) return VYR_RC_SERIOUS_ERROR;
     const WalkState state{*world};
-    return world->walkRoutine ? world->walkRoutine(world, pdu, value, table, releaseBlock) : VYR_RC_SERIOUS_ERROR;
+    return world->walkRoutine(world, pdu, value, table, tracksBlocks(manager) ? releaseBlock : manager.release);
 }
 
 void releaseBlock(VyrGlobal* world, void* block) { release(*world, block); }

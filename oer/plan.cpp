@@ -99,12 +99,15 @@ public:
                 planInteger(maker_.table, type);
             else if (plan.element || kindInfo(*plan.entry).isString())
                 planSize(maker_.table, type);
+            else if (plan.family == Family::objectIdentifier)
+                type.enforcedBound = mostArcs(type);
             else if (plan.family == Family::enumerated)
                 type.holdsPosition = holdsPosition(maker_.table, *plan.entry);
             else if (plan.family == Family::structure)
                 type.layout = layoutOf(plan);
             else if (plan.family == Family::choice && plan.componentCount != 0)
                 type.alternatives = alternativesOf(plan);
+            chooseFastReader(type);
         }
         return types_.data();
     }

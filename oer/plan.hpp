@@ -73,7 +73,7 @@ struct VyrOerType : vyr::TypePlan
     std::uint32_t shortest;
     std::uint32_t shortLengths;
 
-    std::uint64_t enforcedBound; // of a length or count, unless the call checks no constraints
+    std::uint64_t enforcedBound; // of a length or count, unless the call checks no constraints; of arcs, always
     std::uint32_t fixedSize;     // octets of an INTEGER, units of a string
     bool isFixed;                // has that size, and no length
     bool isSentSigned;           // INTEGER: in two's complement
@@ -86,5 +86,9 @@ namespace vyr::oer {
 
 // By type index.
 const Type* typesOf(VyrGlobal& world);
+
+// Where the linked routine is one of the library's, puts a fast path for the type's form in front of it. In
+// decode/routines.cpp.
+void chooseFastReader(Type& type);
 
 } // namespace vyr::oer

@@ -51,10 +51,25 @@ constexpr Alphabet emptyAlphabet(unsigned bits)
     return alphabet;
 }
 
+constexpr void findRange(Alphabet& alphabet)
+{
+    unsigned lowest = 0;
+    while (lowest < 128 && alphabet.codeOf[lowest] == Alphabet::none) ++lowest;
+    unsigned end = lowest;
+    while (end < 128 && alphabet.codeOf[end] == end) ++end;
+    const auto isUnused = [](std::uint8_t code) { return code == Alphabet::none; };
+    alphabet.isRange = alphabet.bits >= 7 && std::all_of(alphabet.codeOf.begin() + end, alphabet.codeOf.end(), isUnused);
+
+    constexpr std::uint64_t inEachOctet = 0x0101010101010101;
+    alphabet.toLowest = (128 - lowest) * inEachOctet;
+    alphabet.toOutside = (128 - end) * inEachOctet;
+}
+
 constexpr Alphabet sevenBits = [] {
     Alphabet alphabet = emptyAlphabet(7);
     for (std::uint8_t character = 0; character < 128; ++character)
         alphabet.codeOf[character] = alphabet.characterOf[character] = character;
+    findRange(alphabet);
     return alphabet;
 }();
 
@@ -74,6 +89,7 @@ const Alphabet* planAlphabet(PlanMaker& maker, const TypePlan& type, bool isAlig
         alphabet.codeOf[character] = static_cast<std::uint8_t>(code);
         alphabet.characterOf[code] = character;
     }
+    findRange(alphabet);
     return &alphabet;
 }
 

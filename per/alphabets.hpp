@@ -26,6 +26,18 @@ struct Alphabet
     std::array<std::uint8_t, 256> characterOf;
     std::uint8_t bits;
     std::uint8_t perWord; // codes in wordBits
+
+    // IA5String, VisibleString and their like: the characters are one range, and each is its own code of 7 or 8 bits. Eight of
+    // them are then checked at once.
+    bool isRange;
+    std::uint64_t toLowest;  // added to an octet below 0x80, sets its top bit from the lowest character on; once for each octet
+    std::uint64_t toOutside; // the same for what lies above the highest
+
+    // Sets the top bit of each octet that is outside the range. One of 0x80 or more may also set that of higher octets.
+    std::uint64_t outsideRange(std::uint64_t octets) const
+    {
+        return (octets | ~(octets + toLowest) | (octets + toOutside)) & 0x8080808080808080;
+    }
 };
 
 // nullptr: the characters are sent as octets.

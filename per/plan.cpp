@@ -77,6 +77,7 @@ private:
             case Family::characterString:
             case Family::any:
             case Family::encodedOid: return planString(type);
+            case Family::objectIdentifier: type.fastForm = oneOctetLength(false); return;
             case Family::setOf:
             case Family::sequenceOf: return planList(type);
             case Family::structure: return planSequence(type);

@@ -4,6 +4,7 @@
 // visited after all that it points to, so the routine may free what it gets.
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
 
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
@@ -74,28 +75,34 @@ struct Unplanned
 
 using Visit = void (*)(VyrGlobal*, void*);
 
-template <class Parts>
+// Stands in for Locked where handles are addresses.
+struct Address
+{
+    Address(VyrGlobal&, const void* handle) : address{static_cast<const std::uint8_t*>(handle)} {}
+    const std::uint8_t* at() const { return address; }
+
+    const std::uint8_t* address;
+};
+
+// isPlain: handles are addresses, and there is no set of blocks to be kept.
+template <class Parts, bool isPlain>
 class FreeingWalk
 {
+    using Access = std::conditional_t<isPlain, Address, Locked>;
+
 public:
-    FreeingWalk(VyrGlobal& world, const VyrControlTable& table, Visit visit)
-        : world_{world},
-          table_{table},
-          visit_{visit},
-          kept_{world.apiFlags & VYR_API_VISITED_SET ? pointerSetOf(world) : nullptr}
+    FreeingWalk(VyrGlobal& world, const VyrControlTable& table, Visit visit, const VyrPointerSet* kept)
+        : world_{world}, table_{table}, visit_{visit}, kept_{kept}
     {
     }
 
     int run(const TypePlan& type, void* value)
     {
-        constexpr std::uint32_t noHandles = VYR_API_TYPE_INDEXES | VYR_API_NO_OBJECT_HANDLES;
-        const bool isTopData = world_.decFlags & IGNORE_PDU_TAG && holdsData(*type.entry);
-        if (!isTopData && (world_.apiFlags & noHandles) != noHandles) objectFlags_ |= OBJECT_HANDLE;
-
+        root_ = type.entry;
         int result;
         {
-            const Locked block{world_, value};
-            result = walk(type, block.at());
+            const Access block{world_, value};
+            result = type.ownsBlocks ? walk(type, block.at()) : 0;
         }
         if (result == 0) visit(value);
         return result;
@@ -106,9 +113,8 @@ private:
     // registers that it needs.
     [[gnu::always_inline]] int walk(const TypePlan& type, const std::uint8_t* place)
     {
-        if (type.isPointer) return walkPointer(type, place);
-        if (type.blocks != Blocks::data) return walkValue(type, place);
-        visitData(type, pointerAt(place + type.dataOffset)); // most blocks are these, and get no call of their own
+        if (!type.ownsOneBlock) return type.isPointer ? walkPointer(type, place) : walkValue(type, place);
+        if (void* const handle = pointerAt(place + type.blockOffset); handle && !isKept(handle)) visit(handle);
         return 0;
     }
 
@@ -121,52 +127,60 @@ private:
         return result;
     }
 
-    int walkBlock(const TypePlan& type, void* handle)
+    [[gnu::always_inline]] int walkBlock(const TypePlan& type, void* handle)
     {
-        const Locked block{world_, handle};
+        const Access block{world_, handle};
         return walkValue(type, block.at());
     }
 
-    int walkValue(const TypePlan& type, const std::uint8_t* at)
+    [[gnu::always_inline]] int walkValue(const TypePlan& type, const std::uint8_t* at)
+    {
+        return type.blocks == Blocks::components ? walkComponents(type, at) : walkOther(type, at);
+    }
+
+    [[gnu::noinline]] int walkOther(const TypePlan& type, const std::uint8_t* at)
     {
         switch (type.blocks) {
             case Blocks::none: return 0;
-            case Blocks::data: visitData(type, pointerAt(at + type.dataOffset)); return 0;
-            case Blocks::realText:
-                if (loadUnsigned(at, type.lengthWidth) == 1) visitData(type, pointerAt(at + type.dataOffset));
-                return 0;
-            case Blocks::components: return walkComponents(type, at);
+            case Blocks::data: return walkData(type, at);
+            case Blocks::realText: return loadUnsigned(at, type.lengthWidth) == 1 ? walkData(type, at) : 0;
             case Blocks::alternative: return walkAlternative(type, at);
             case Blocks::elements: return walkElements(type, at);
             case Blocks::array: return walkArray(type, at);
             case Blocks::list: return walkList(type, at);
-            case Blocks::segments:
-            case Blocks::dataNodes: visitSegments(type, at); return 0;
+            case Blocks::segments: return walkSegments<false>(type, at);
+            case Blocks::dataNodes: return walkSegments<true>(type, at);
             case Blocks::openType: return walkOpenType(type, at);
             case Blocks::containing: return walkContaining(type, at);
             default: return VYR_RC_SERIOUS_ERROR;
         }
     }
 
+    [[gnu::noinline]] int walkData(const TypePlan& type, const std::uint8_t* at)
+    {
+        visitData(type, pointerAt(at + type.dataOffset));
+        return 0;
+    }
+
     [[gnu::noinline]] int walkComponents(const TypePlan& type, const std::uint8_t* at)
     {
-        const bool isObject = type.entry->kind == VYR_KIND_OBJECT_FIELD;
         return Parts::withOwners(table_, type, [&](const ComponentPlan& component, const TypePlan& part) {
-            if (!component.isPresent(at) || component.pointsAtDefault(at)) return 0;
-            if (component.isAddition && isLinkToObject(isObject, component, part)) return 0;
-            return walk(part, at + component.offset);
+            return component.isAlwaysOwned || isOwned(type, component, part, at) ? walk(part, at + component.offset) : 0;
         });
     }
 
-    // In information objects the marks of additions stand for fields that refer to other objects.
-    static bool isLinkToObject(bool inObject, const ComponentPlan& component, const TypePlan& part)
+    static bool isOwned(const TypePlan& type, const ComponentPlan& component, const TypePlan& part, const std::uint8_t* at)
     {
+        if (!component.isPresent(at) || component.pointsAtDefault(at)) return false;
+        if (!component.isAddition) return true;
+
+        // In information objects the flags of additions mark fields that refer to other objects.
         const std::uint8_t flags = component.field->flags;
-        return (inObject && flags & VYR_FIELD_ADDITION) ||
-               (part.entry->kind == VYR_KIND_OBJECT_FIELD && flags & VYR_FIELD_GROUP);
+        return !(type.entry->kind == VYR_KIND_OBJECT_FIELD && flags & VYR_FIELD_ADDITION) &&
+               !(part.entry->kind == VYR_KIND_OBJECT_FIELD && flags & VYR_FIELD_GROUP);
     }
 
-    int walkAlternative(const TypePlan& type, const std::uint8_t* at)
+    [[gnu::noinline]] int walkAlternative(const TypePlan& type, const std::uint8_t* at)
     {
         const std::uint64_t position = loadUnsigned(at, type.lengthWidth) - 1;
         if (position >= type.componentCount) return 0;
@@ -176,7 +190,8 @@ private:
         return Parts::withComponent(table_, type, static_cast<std::uint32_t>(position), walkChosen);
     }
 
-    int walkEach(const TypePlan& elementType, const std::uint8_t* element, std::uint64_t count, std::uint32_t stride)
+    [[gnu::always_inline]] int walkEach(const TypePlan& elementType, const std::uint8_t* element, std::uint64_t count,
+                                        std::uint32_t stride)
     {
         for (; count != 0; --count, element += stride)
             if (const int result = walk(elementType, element)) return result;
@@ -196,7 +211,7 @@ private:
         if (!handle || isKept(handle)) return 0;
         const TypePlan& elementType = Parts::element(table_, type);
         if (elementType.ownsBlocks) {
-            const Locked array{world_, handle};
+            const Access array{world_, handle};
             if (const int result = walkEach(elementType, array.at(), loadUnsigned(at, type.lengthWidth), type.stride))
                 return result;
         }
@@ -210,7 +225,7 @@ private:
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
             void* next;
             {
-                const Locked node{world_, handle};
+                const Access node{world_, handle};
                 if (const int result = walk(elementType, node.at() + type.dataOffset)) return result;
                 next = pointerAt(node.at());
             }
@@ -221,14 +236,14 @@ private:
     }
 
     // Strings in segments, and linked arcs.
-    [[gnu::noinline]] void visitSegments(const TypePlan& type, const std::uint8_t* at)
+    template <bool hasData>
+    [[gnu::noinline]] int walkSegments(const TypePlan& type, const std::uint8_t* at)
     {
-        const bool hasData = type.blocks == Blocks::dataNodes;
         for (void* handle = pointerAt(at); handle && !isKept(handle);) {
             void* next;
             void* data;
             {
-                const Locked node{world_, handle};
+                const Access node{world_, handle};
                 next = pointerAt(node.at());
                 data = hasData ? pointerAt(node.at() + type.dataOffset) : nullptr;
             }
@@ -236,6 +251,7 @@ private:
             visit(handle);
             handle = next;
         }
+        return 0;
     }
 
     [[gnu::noinline]] int walkOpenType(const TypePlan& type, const std::uint8_t* at)
@@ -275,7 +291,7 @@ private:
         const InContents contents{world_, parts};
         int result;
         {
-            const Locked block{world_, decoded};
+            const Access block{world_, decoded};
             result = Parts::withComponent(table_, type, 1,
                                           [&](const ComponentPlan&, const TypePlan& part) { return walk(part, block.at()); });
         }
@@ -284,7 +300,7 @@ private:
     }
 
     static void* pointerAt(const std::uint8_t* place) { return load<void*>(place); }
-    bool isKept(const void* handle) const { return kept_ && contains(kept_, handle); }
+    bool isKept(const void* handle) const { return !isPlain && kept_ && contains(kept_, handle); }
     void visit(void* handle) { visit_(&world_, handle); }
 
     void visitData(const TypePlan& type, void* data)
@@ -294,18 +310,25 @@ private:
         visit(data);
     }
 
-    // The routine learns from the decoding flags that a pointer may name a marked object.
+    // The decoding flags that tell the callback that a pointer may name a marked object.
+    std::uint32_t objectFlags() const
+    {
+        constexpr std::uint32_t noHandles = VYR_API_TYPE_INDEXES | VYR_API_NO_OBJECT_HANDLES;
+        const bool isRootData = world_.decFlags & IGNORE_PDU_TAG && holdsData(*root_);
+        return isRootData || (world_.apiFlags & noHandles) == noHandles ? SMART_POINTER : SMART_POINTER | OBJECT_HANDLE;
+    }
+
     [[gnu::noinline]] void visitObject(const TypePlan& type, void* data)
     {
         if (!mayHoldObjects(world_, *type.entry)) return visit(data);
-        const Restore flags{world_.decFlags, world_.decFlags | objectFlags_};
+        const Restore flags{world_.decFlags, world_.decFlags | objectFlags()};
         visit(data);
     }
 
     void unmark(const TypePlan& type, void* data)
     {
         if (!data || !mayHoldObjects(world_, *type.entry)) return;
-        const Restore flags{world_.decFlags, world_.decFlags | objectFlags_};
+        const Restore flags{world_.decFlags, world_.decFlags | objectFlags()};
         if (memory::testObj(world_, data) == VYR_MEMORY) memory::unmarkObj(world_, data);
     }
 
@@ -313,8 +336,18 @@ private:
     const VyrControlTable& table_;
     Visit visit_;
     const VyrPointerSet* kept_;
-    std::uint32_t objectFlags_ = SMART_POINTER;
+    const VyrTypeEntry* root_ = nullptr;
 };
+
+[[gnu::noinline]] int walkSlowPath(VyrGlobal& world, const VyrControlTable& table, const VyrTypeEntry& type, void* value,
+                                   Visit visit)
+{
+    const Restore flags{world.decFlags, world.decFlags & ~SMART_POINTER};
+    const VyrPointerSet* const kept = world.apiFlags & VYR_API_VISITED_SET ? pointerSetOf(world) : nullptr;
+    if (const Plan* const plan = findPlan(world, table))
+        return FreeingWalk<Planned, false>{world, table, visit, kept}.run(plan->of(type), value);
+    return FreeingWalk<Unplanned, false>{world, table, visit, kept}.run(planType(type), value);
+}
 
 } // namespace
 } // namespace vyr
@@ -332,8 +365,8 @@ int dpduWalk(VyrGlobal* world, int pdu, void* value, const VyrControlTable* tabl
     if (!type) return VYR_RC_PARAMETER_RANGE;
     if (!value) return 0;
     if (!world->memMgr) return VYR_RC_NO_MEMORY_MANAGER;
-    const Restore flags{world->decFlags, world->decFlags & ~SMART_POINTER};
-    if (const Plan* const plan = findPlan(*world, *table))
-        return FreeingWalk<Planned>{*world, *table, visit}.run(plan->of(*type), value);
-    return FreeingWalk<Unplanned>{*world, *table, visit}.run(planType(*type), value);
+    const Plan* const plan = findPlan(*world, *table);
+    if (!plan || !memory::plainHandles(*world) || world->decFlags & SMART_POINTER || world->apiFlags & VYR_API_VISITED_SET)
+        return walkSlowPath(*world, *table, *type, value, visit);
+    return FreeingWalk<Planned, true>{*world, *table, visit, nullptr}.run(plan->of(*type), value);
 }

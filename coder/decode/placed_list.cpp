@@ -9,106 +9,108 @@ namespace vyr {
 
 void PlacedList::begin(std::uint64_t count)
 {
-    if (type_.form == Form::varying && place_ && !type_.isPointer) {
-        next_ = place_ + type_.dataOffset;
-        inArray_ = type_.capacity;
-        return;
-    }
+    SlowPath& slow = slow_.emplace(builder_, place_);
+    left_ = places_ = 0;
     if (type_.form != Form::varying && type_.isPointer) {
-        builder_.block = value_ = builder_.link(place_, type_.size);
-        clearShort(value_.at, type_.size);
+        builder_.block = slow.value = builder_.link(place_, type_.size);
+        clearShort(slow.value.at, type_.size);
     }
     if (type_.links != Links::none) {
-        next_ = value_.at;
+        slow.nodes.emplace(builder_.world, *type_.entry, slow.value.at);
         return;
     }
     if (type_.form == Form::varying) count = count == unknownCount ? count : std::min(count, roomFor(type_, place_));
-    if (count <= UINT32_MAX && mayAllocateAhead(builder_.world, count * type_.stride))
+    if (count <= UINT32_MAX && mayAllocateAhead(builder_.world, count * type_.stride)) {
         makeArray(count);
-    else
-        growing_.emplace(builder_.world);
+        left_ = places_ = count;
+    } else {
+        slow.growing.emplace(builder_.world);
+    }
+}
+
+// Notes that point into the working memory are dropped with it: a call that has failed still acts on its notes.
+PlacedList::SlowPath::~SlowPath()
+{
+    if (growing) {
+        if (const void* const elements = growing->elements.handle()) growing->notes.follow(elements, nullptr);
+        releaseWorkingMemory(builder.world, growing->elements.size());
+    }
+    builder.endAccess(array);
+    builder.endAccess(value.handle);
 }
 
 // Elements in place share their block with the count.
 void PlacedList::makeArray(std::uint64_t count)
 {
-    inArray_ = count;
     const bool isInPlace = type_.form == Form::varying;
     if (!isInPlace && count == 0) return;
     if (isInPlace && builder_.givesAllRoom(*type_.entry)) count = std::max<std::uint64_t>(count, type_.entry->bound);
     const std::size_t lead = isInPlace ? type_.dataOffset : 0;
     const std::size_t size = builder_.checkedSize(lead + count * type_.stride);
-    const Block block = builder_.link(isInPlace ? place_ : value_.at + type_.dataOffset, size);
+    const Block block = builder_.link(isInPlace ? place_ : slow_->value.at + type_.dataOffset, size);
     clearShort(block.at, size);
     if (isInPlace)
-        value_ = block;
+        slow_->value = block;
     else
-        array_ = block.handle;
+        slow_->array = block.handle;
     builder_.block = block;
     next_ = block.at + lead;
 }
 
 std::uint8_t* PlacedList::nextElsewhere()
 {
-    if (type_.links != Links::single || !memory::plainHandles(builder_.world)) [[unlikely]]
-        return type_.links != Links::none ? nextNode() : nextInScratch();
-
-    // next_ is the link that ends the list.
-    const std::size_t size = type_.dataOffset + std::size_t{type_.stride};
-    auto* const node = static_cast<std::uint8_t*>(builder_.allocateUnset(size));
-    clearShort(node, size);
-    store<void*>(std::exchange(next_, node), node);
+    if (type_.links == Links::none) return nextInScratch();
+    if (slow_) return nextNode();
+    std::uint8_t* const node = PlainNodes::append(builder_, type_, place_, next_);
     builder_.block = {node, node};
-    ++count_;
+    next_ = node;
+    ++places_;
     return node + type_.dataOffset;
 }
 
-std::uint8_t* PlacedList::nextNode()
+[[gnu::noinline]] std::uint8_t* PlacedList::nextNode()
 {
-    if (!nodes_) nodes_.emplace(builder_.world, *type_.entry, value_.at);
-    void* const node = builder_.allocate(nodes_->nodeSize());
-    std::uint8_t* const element = nodes_->append(node);
+    void* const node = builder_.allocate(slow_->nodes->nodeSize());
+    std::uint8_t* const element = slow_->nodes->append(node);
     builder_.block = {node, element - type_.dataOffset};
-    ++count_;
+    ++places_;
     return element;
 }
 
-std::uint8_t* PlacedList::nextInScratch()
+[[gnu::noinline]] std::uint8_t* PlacedList::nextInScratch()
 {
-    if (!growing_ || count_ >= std::min<std::uint64_t>(roomFor(type_, place_), UINT32_MAX))
-        raise(builder_.world, Row::sizeOfString, count_ + 1);
-    Scratch& elements = growing_->elements;
+    const std::uint64_t most = std::min<std::uint64_t>(roomFor(type_, place_), UINT32_MAX);
+    if (!slow_ || !slow_->growing || places_ >= most) raise(builder_.world, Row::sizeOfString, places_ + 1);
+    auto& [elements, notes] = *slow_->growing;
     const void* const before = elements.handle();
     holdWorkingMemory(builder_.world, type_.stride);
-    if (!before) elements.reserve(1); // NULLs take no room, but need an address
-    std::uint8_t* const place = elements.extend(type_.stride);
-    if (before && elements.handle() != before) growing_->notes.follow(before, elements.handle());
+    elements.reserve(before ? type_.stride : std::max(type_.stride, 1u)); // NULLs take no room, but need an address
+    if (before && elements.handle() != before) notes.follow(before, elements.handle());
     builder_.block = {elements.handle(), elements.data()};
-    ++count_;
-    return place;
+
+    // A memory limit is charged element by element. Without one, next() hands out all the room that there is.
+    std::uint64_t more = 1;
+    if (builder_.world.block->budgets.memoryLimit == noMemoryLimit && type_.stride != 0)
+        more = std::min<std::uint64_t>((elements.capacity() - elements.size()) / type_.stride, most - places_);
+    next_ = elements.extend(static_cast<std::size_t>(more) * type_.stride);
+    left_ = more;
+    places_ += more;
+    return next();
 }
 
 void PlacedList::moveIntoArray()
 {
-    const Scratch& elements = growing_->elements;
-    makeArray(count_);
-    if (count_ == 0) return;
-    std::memcpy(next_, elements.data(), elements.size());
-    growing_->notes.follow(elements.handle(), builder_.block.handle, static_cast<std::uint32_t>(next_ - builder_.block.at));
+    auto& [elements, notes] = *slow_->growing;
+    makeArray(count());
+    if (count() == 0) return;
+    std::memcpy(next_, elements.data(), static_cast<std::size_t>(count()) * type_.stride);
+    notes.follow(elements.handle(), builder_.block.handle, static_cast<std::uint32_t>(next_ - builder_.block.at));
 }
 
-// Notes of places in working memory end with it: a call that has failed still acts on the notes that it has.
-void PlacedList::stopGrowing() noexcept
+void PlacedList::finishSlowPath()
 {
-    if (const void* const elements = growing_->elements.handle()) growing_->notes.follow(elements, nullptr);
-    releaseWorkingMemory(builder_.world, growing_->elements.size());
-}
-
-void PlacedList::finishUnusual()
-{
-    if (type_.links != Links::none) return;
-    if (growing_) moveIntoArray();
-    storeUnsigned(builder_.world, value_.at, type_.lengthWidth, count_, Row::sizeTooLong);
+    if (slow_ && slow_->growing) moveIntoArray();
+    storeUnsigned(builder_.world, slow_ ? slow_->value.at : place_, type_.lengthWidth, count(), Row::sizeTooLong);
 }
 
 // The application gives a number in place of a routine.

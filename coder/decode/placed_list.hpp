@@ -7,6 +7,11 @@
 // An array gets its block at once when the count is stated and the call's budget allows it. Otherwise the elements are decoded
 // into working memory that grows with them, and move into their block at the end; notes that point into them follow. So a place
 // is good only until the next one is asked for.
+//
+// PlainArray and PlainNodes are used in the same way and keep their state in registers. They are for decoders that know the
+// count and choose a routine by the type's form:
+//
+//     if (!List::admits(builder, type, place, count)) ...    PlacedList instead
 #pragma once
 
 #include <cstdint>
@@ -19,35 +24,118 @@
 
 namespace vyr {
 
+// The fast path for an array, in place or behind a pointer, whose count is stated.
+class PlainArray
+{
+public:
+    static bool isFormOf(const TypePlan& type) { return type.safeLengths != 0; }
+
+    // For a type of this form. True also draws the array's size from the call's budget.
+    static bool admits(ValueBuilder& builder, const TypePlan& type, const std::uint8_t* place, std::uint64_t count)
+    {
+        return count < type.safeLengths && place && builder.isPlain() &&
+               (type.form != Form::pointer || mayAllocateAhead(builder.world, count * type.stride));
+    }
+
+    [[gnu::always_inline]] PlainArray(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
+        : builder_{builder}, type_{type}, place_{place}, count_{count}, outer_{builder.block}, next_{place + type.dataOffset}
+    {
+        if (type.form != Form::pointer || count == 0) return;
+        next_ = builder.linkZeroed(next_, static_cast<std::size_t>(count) * type.stride);
+        builder.block = {next_, next_};
+    }
+    ~PlainArray() { builder_.block = outer_; }
+    PlainArray(const PlainArray&) = delete;
+    PlainArray& operator=(const PlainArray&) = delete;
+
+    std::uint8_t* next() { return std::exchange(next_, next_ + type_.stride); }
+    void finish() { storeInteger(place_, type_.lengthWidth, count_); }
+
+private:
+    ValueBuilder& builder_;
+    const TypePlan& type_;
+    std::uint8_t* const place_;
+    const std::uint64_t count_;
+    const Block outer_;
+    std::uint8_t* next_;
+};
+
+// The fast path for a singly or doubly linked list without a header.
+class PlainNodes
+{
+public:
+    static bool isFormOf(const TypePlan& type)
+    {
+        return (type.links == Links::single || type.links == Links::both) && !type.isPointer;
+    }
+    static bool admits(const ValueBuilder& builder, const TypePlan&, const std::uint8_t*, std::uint64_t)
+    {
+        return builder.isPlain();
+    }
+
+    PlainNodes(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t)
+        : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}, last_{place}
+    {
+    }
+    ~PlainNodes() { builder_.block = outer_; }
+    PlainNodes(const PlainNodes&) = delete;
+    PlainNodes& operator=(const PlainNodes&) = delete;
+
+    [[gnu::always_inline]] std::uint8_t* next()
+    {
+        last_ = append(builder_, type_, place_, last_);
+        builder_.block = {last_, last_};
+        return last_ + type_.dataOffset;
+    }
+    void finish() {}
+
+    // Returns a new, zeroed node. last: the last node, or the list's place while there is none; both begin with the link to
+    // set.
+    [[gnu::always_inline]] static std::uint8_t* append(ValueBuilder& builder, const TypePlan& type, const std::uint8_t* place,
+                                                       std::uint8_t* last)
+    {
+        std::uint8_t* const node = builder.linkZeroed(last, type.dataOffset + std::size_t{type.stride});
+        if (type.links == Links::both && last != place) store<void*>(node + sizeof(void*), last);
+        return node;
+    }
+
+private:
+    ValueBuilder& builder_;
+    const TypePlan& type_;
+    std::uint8_t* const place_;
+    const Block outer_;
+    std::uint8_t* last_;
+};
+
 class PlacedList
 {
 public:
     static constexpr std::uint64_t unknownCount = UINT64_MAX;
 
+    static bool admits(const ValueBuilder&, const TypePlan&, const std::uint8_t*, std::uint64_t) { return true; }
+
     // count: what the input claims, less the elements that the decoder will drop. No more than that may follow.
-    PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
-        : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}, value_{nullptr, place}
+    [[gnu::always_inline]] PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
+        : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}
     {
-        const bool isUsual = type.form == Form::pointer && count < type.safeLengths && builder.isPlain();
         const std::size_t size = static_cast<std::size_t>(count) * type.stride;
-        if (!isUsual || !mayAllocateAhead(builder.world, size)) {
+        if (type.form == Form::pointer && count < type.safeLengths && builder.isPlain() &&
+            mayAllocateAhead(builder.world, size)) {
+            left_ = places_ = count;
+            if (count == 0) return;
+            std::uint8_t* const array = next_ = builder.linkZeroed(place + type.dataOffset, size);
+            builder.block = {array, array};
+        } else if (type.form == Form::varying && place && !type.isPointer) {
+            next_ = place + type.dataOffset;
+            left_ = places_ = type.capacity;
+        } else if (PlainNodes::isFormOf(type) && builder.isPlain()) {
+            next_ = place;
+            left_ = places_ = 0;
+        } else {
             begin(count);
-        } else if (count != 0) {
-            next_ = builder.linkPlain(place + type.dataOffset, size);
-            clearShort(next_, size);
-            builder.block = {next_, next_};
-            inArray_ = count;
         }
     }
-    ~PlacedList()
-    {
-        if (growing_) [[unlikely]]
-            stopGrowing();
-        builder_.block = outer_;
-        if (memory::plainHandles(builder_.world)) return;
-        builder_.endAccess(array_);
-        builder_.endAccess(value_.handle);
-    }
+    [[gnu::always_inline]] ~PlacedList() { builder_.block = outer_; }
     PlacedList(const PlacedList&) = delete;
     PlacedList& operator=(const PlacedList&) = delete;
 
@@ -55,17 +143,17 @@ public:
     // name another row, asks first.
     std::uint8_t* next()
     {
-        if (count_ >= inArray_) return nextElsewhere();
-        ++count_;
+        if (left_ == 0) return nextElsewhere();
+        --left_;
         return std::exchange(next_, next_ + type_.stride);
     }
-    std::uint64_t count() const { return count_; }
+    std::uint64_t count() const { return places_ - left_; }
 
     // Stores the count; row 99 when it is too great for its field.
     void finish()
     {
-        if (count_ < type_.safeLengths && !growing_) return storeInteger(value_.at, type_.lengthWidth, count_);
-        finishUnusual();
+        if (count() < type_.safeLengths && !slow_) return storeInteger(place_, type_.lengthWidth, count());
+        if (type_.links == Links::none) finishSlowPath();
     }
 
 private:
@@ -76,26 +164,35 @@ private:
         NotesSince notes;
     };
 
+    // The state for all cases that the constructor doesn't handle inline.
+    struct SlowPath
+    {
+        SlowPath(ValueBuilder& builder, std::uint8_t* place) : builder{builder}, value{nullptr, place} {}
+        ~SlowPath();
+
+        ValueBuilder& builder;
+        Block value;           // where the count lies; with a handle when the value has a block of its own
+        void* array = nullptr; // the block of the elements when they lie behind a pointer
+        std::optional<ListBuilder> nodes;
+        std::optional<Growing> growing;
+    };
+
     void begin(std::uint64_t count);
-    void finishUnusual();
+    void finishSlowPath();
     void makeArray(std::uint64_t count);
     std::uint8_t* nextElsewhere();
     std::uint8_t* nextNode();
     std::uint8_t* nextInScratch();
     void moveIntoArray();
-    void stopGrowing() noexcept;
 
     ValueBuilder& builder_;
     const TypePlan& type_;
     std::uint8_t* const place_;
     const Block outer_;
-    Block value_{};         // where the count lies; with a handle when the value has a block of its own
-    void* array_ = nullptr; // the block of the elements when they lie behind a pointer
-    std::uint8_t* next_ = nullptr;
-    std::uint64_t count_ = 0;
-    std::uint64_t inArray_ = 0; // how many elements have their place from next_ on
-    std::optional<ListBuilder> nodes_;
-    std::optional<Growing> growing_;
+    std::uint8_t* next_;   // in an array, the next element; in a plain linked list, the last node
+    std::uint64_t places_; // for elements, so far
+    std::uint64_t left_;   // of these, from next_ on
+    std::optional<SlowPath> slow_;
 };
 
 // How many elements of a list the application wants to keep, where it says so: attribute 3 of the type's name.

@@ -22,7 +22,37 @@ std::uint64_t roomInBlock(const ValueBuilder& builder, const TypePlan& type, std
     return builder.givesAllRoom(*type.entry) ? std::max(octets, capacityOctets(*type.entry)) : octets;
 }
 
+[[gnu::noinline]] std::uint8_t* reservePointedCounted(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                                      std::size_t units, std::size_t octets)
+{
+    return reservePlainString<Storage::counted>(builder, type, builder.linkZeroed(place, type.size), units, octets);
+}
+
+[[gnu::noinline]] std::uint8_t* reserveAllRoom(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                               std::size_t units)
+{
+    const auto room = static_cast<std::size_t>(octetsOf(type.unit, type.capacity));
+    return reservePlainString<Storage::varying>(builder, type, builder.linkZeroed(place, type.dataOffset + room), units, room);
+}
+
+[[gnu::noinline]] std::uint8_t* reservePointedVarying(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                                      std::size_t units, std::size_t octets)
+{
+    std::uint8_t* const value = builder.linkPlain(place, type.dataOffset + octets);
+    if (type.dataOffset != type.lengthWidth) clearShort(value, type.dataOffset);
+    return reservePlainString<Storage::varying>(builder, type, value, units, octets);
+}
+
 } // namespace
+
+std::uint8_t* reserveOtherPlainString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::size_t units,
+                                      std::size_t octets)
+{
+    if (type.storage == Storage::text) return place;
+    if (type.storage == Storage::pointedCounted) return reservePointedCounted(builder, type, place, units, octets);
+    if (builder.givesAllRoom(*type.entry)) return reserveAllRoom(builder, type, place, units);
+    return reservePointedVarying(builder, type, place, units, octets);
+}
 
 Block reserveString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units)
 {

@@ -8,31 +8,92 @@
 // integer into the machine's order. What is beyond roomFor(type, place) raises row 27, and a length too great for its field row
 // 99: a decoder whose rules cut, or name another row, asks first.
 //
+// A decoder that has a routine for each Storage calls the fast path itself:
+//
+//     if (isPlainString(builder, type, place, count)) fill(reservePlainString<storage>(builder, type, place, count, octets));
+//
 // The data must have arrived, or be bounded in some other way: their room is allocated at once.
 #pragma once
 
 #include <cstdint>
 #include <span>
+#include <type_traits>
 
 #include "coder/decode/value_builder.hpp"
 #include "core/primitives/integers.hpp"
 
 namespace vyr {
 
+// Whether a string of this length can be placed without further checks.
+inline bool isPlainString(const ValueBuilder& builder, const TypePlan& type, const std::uint8_t* place, std::uint64_t units)
+{
+    return units < type.storageLengths && place && builder.isPlain();
+}
+
 namespace detail {
 
-// Where the data go. The handle is that of a block to end the access to, or nullptr.
+std::uint8_t* reserveOtherPlainString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::size_t units,
+                                      std::size_t octets);
+
+// Where the data go, in any form. The handle is that of a block to end the access to, or nullptr.
 Block reserveString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units);
 void finishFixedString(VyrGlobal& world, const TypePlan& type, std::uint8_t* data, std::uint64_t units);
 
 template <class Fill>
-[[gnu::noinline]] void placeUnusualString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t units,
-                                          Fill fill)
+[[gnu::noinline]] void placeStringSlowPath(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                           std::uint64_t units, Fill fill)
 {
     const Block data = reserveString(builder, type, place, units);
     if (units != 0) fill(data.at);
     if (type.form == Form::fixed) finishFixedString(builder.world, type, data.at, units);
     builder.endAccess(data.handle);
+}
+
+} // namespace detail
+
+// Allocates, stores the length or the NUL, and returns where the data go. octets: what the units take. storage: as withStorage
+// gives it.
+template <Storage storage>
+[[gnu::always_inline]] inline std::uint8_t* reservePlainString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                                               std::size_t units, std::size_t octets)
+{
+    if constexpr (storage == Storage::counted || storage == Storage::varying) {
+        std::uint8_t* const data = place + type.dataOffset;
+        storeInteger(place, type.lengthWidth, units);
+        return storage == Storage::counted && units != 0 ? builder.linkPlain(data, octets) : data;
+    } else if constexpr (storage == Storage::pointedText) {
+        std::uint8_t* const text = builder.linkPlain(place, units + 1);
+        text[units] = 0;
+        return text;
+    } else {
+        return detail::reserveOtherPlainString(builder, type, place, units, octets);
+    }
+}
+
+// Calls use with the std::integral_constant of the type's Storage, or of Storage::other where that has no inline code.
+template <class Use>
+[[gnu::always_inline]] inline auto withStorage(const TypePlan& type, Use&& use)
+{
+    using enum Storage;
+    if (type.storage == counted) return use(std::integral_constant<Storage, counted>{});
+    if (type.storage == pointedText) return use(std::integral_constant<Storage, pointedText>{});
+    if (type.storage == varying) return use(std::integral_constant<Storage, varying>{});
+    return use(std::integral_constant<Storage, other>{});
+}
+
+namespace detail {
+
+template <class Fill>
+[[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
+                                               std::uint64_t units, std::uint64_t octets, Fill fill)
+{
+    if (!isPlainString(builder, type, place, units)) [[unlikely]]
+        return placeStringSlowPath(builder, type, place, units, fill);
+    const auto count = static_cast<std::size_t>(units), size = static_cast<std::size_t>(octets);
+    std::uint8_t* const data = withStorage(
+        type, [&](auto storage)
+                  __attribute__((always_inline)) { return reservePlainString<storage()>(builder, type, place, count, size); });
+    if (count != 0) fill(data);
 }
 
 } // namespace detail
@@ -43,29 +104,15 @@ template <class Fill>
 [[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
                                                std::uint64_t units, Fill fill)
 {
-    if (units >= type.safeLengths || !place || !builder.isPlain()) [[unlikely]]
-        return detail::placeUnusualString(builder, type, place, units, fill);
-
-    const auto count = static_cast<std::size_t>(units);
-    std::uint8_t* data = place + type.dataOffset;
-    if (type.form == Form::text) {
-        data = builder.linkPlain(place, count + 1);
-        data[count] = 0;
-    } else {
-        storeInteger(place, type.lengthWidth, count);
-        if (type.form == Form::pointer && count != 0)
-            data = builder.linkPlain(data,
-                                     type.unit == Unit::octet ? count : static_cast<std::size_t>(octetsOf(type.unit, count)));
-    }
-    if (count != 0) fill(data);
+    detail::placeString(builder, type, place, units, type.unit == Unit::octet ? units : octetsOf(type.unit, units), fill);
 }
 
 // For strings whose unit is the octet.
 [[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
                                                std::span<const std::uint8_t> octets)
 {
-    placeString(builder, type, place, octets.size(),
-                [octets](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });
+    detail::placeString(builder, type, place, octets.size(), octets.size(),
+                        [octets](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });
 }
 
 } // namespace vyr

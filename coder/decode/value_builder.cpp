@@ -2,6 +2,13 @@
 
 namespace vyr {
 
+Block ValueBuilder::linkSlowPath(std::uint8_t* cell, std::size_t size)
+{
+    void* const handle = allocateUnset(size, !cell);
+    store<void*>(cell ? static_cast<void*>(cell) : &root, handle);
+    return {handle, static_cast<std::uint8_t*>(memory::lockHandle(world, handle))};
+}
+
 void* ValueBuilder::allocateInCall(std::size_t size)
 {
     void* const handle = memory::allocHandle(world, size);

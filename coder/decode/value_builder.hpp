@@ -38,7 +38,7 @@ struct Block
 class ValueBuilder
 {
 public:
-    explicit ValueBuilder(VyrGlobal& world) : world{world} {}
+    explicit ValueBuilder(VyrGlobal& world) : world{world}, isMapped{!memory::plainHandles(world)} {}
 
     // Builds a value that stands alone, as the application gets it (a PDU, the contents of an open type), and gives its handle.
     template <class Read>
@@ -51,25 +51,33 @@ public:
         return inCallMemory ? allocateInCall(size) : memory::allocUnset(world, size, isRoot);
     }
 
-    // Handles are addresses, and blocks belong to the value. Then this is all that a block takes; it is not set.
-    bool isPlain() const { return memory::plainHandles(world) && !inCallMemory; }
+    // Handles are addresses, and blocks belong to the value. Only then may linkPlain and linkZeroed stand in for link.
+    bool isPlain() const { return !isMapped && !inCallMemory; }
     std::uint8_t* linkPlain(std::uint8_t* cell, std::size_t size)
     {
         void* const block = memory::allocUnset(world, size);
         store<void*>(cell, block);
         return static_cast<std::uint8_t*>(block);
     }
+    std::uint8_t* linkZeroed(std::uint8_t* cell, std::size_t size)
+    {
+        std::uint8_t* const block = linkPlain(cell, size);
+        clearShort(block, size);
+        return block;
+    }
 
     // A block that the pointer in cell then points to, not set; cell nullptr: the root. It is writable until endAccess.
-    Block link(std::uint8_t* cell, std::size_t size)
+    [[gnu::always_inline]] Block link(std::uint8_t* cell, std::size_t size)
     {
-        void* const handle = allocateUnset(size, !cell);
-        store<void*>(cell ? static_cast<void*>(cell) : &root, handle);
-        return {handle, static_cast<std::uint8_t*>(memory::lockHandle(world, handle))};
+        if (!isPlain()) [[unlikely]]
+            return linkSlowPath(cell, size);
+        auto* const at =
+            cell ? linkPlain(cell, size) : static_cast<std::uint8_t*>(root = memory::allocUnset(world, size, true));
+        return {at, at};
     }
     void endAccess(void* handle) noexcept
     {
-        if (!memory::plainHandles(world)) [[unlikely]]
+        if (isMapped) [[unlikely]]
             endMappedAccess(handle);
     }
 
@@ -104,12 +112,14 @@ public:
     Place placeOf(const std::uint8_t* at) const { return {block.handle, static_cast<std::uint32_t>(at - block.at)}; }
 
     VyrGlobal& world;
+    const bool isMapped;           // the memory manager's handles are not addresses
     bool inCallMemory = false;     // what is read now is gone when the call ends: the encoded form of a contained value
     Scratch* callBlocks = nullptr; // takes the handles of such blocks, for who frees them sooner
     Block block{};                 // the innermost, in which the place of a value lies
     void* root = nullptr;          // of the value that stands alone
 
 private:
+    [[gnu::cold]] Block linkSlowPath(std::uint8_t* cell, std::size_t size);
     [[gnu::cold]] void* allocateInCall(std::size_t size);
     [[gnu::cold]] void endMappedAccess(void* handle) noexcept;
 };
@@ -151,7 +161,7 @@ public:
     std::uint8_t* at() const { return at_; }
 
 private:
-    void makeBlock(std::uint8_t* cell, std::size_t size)
+    [[gnu::always_inline]] void makeBlock(std::uint8_t* cell, std::size_t size)
     {
         const Block block = builder_.link(cell, size);
         clearShort(block.at, size);
@@ -167,7 +177,7 @@ private:
 };
 
 template <class Read>
-void* ValueBuilder::wholeValue(const TypePlan& type, Read&& read)
+[[gnu::always_inline]] inline void* ValueBuilder::wholeValue(const TypePlan& type, Read&& read)
 {
     void* const outerRoot = std::exchange(root, nullptr);
     if (type.sizesItself && !type.isPointer) {

@@ -71,15 +71,16 @@ inline void clearShort(std::uint8_t* at, std::size_t size)
         std::memset(at, 0, octets);
         std::memset(at + size - octets, 0, octets);
     };
-    if (size > 64 || size < 8) {
-        std::memset(at, 0, size);
-    } else if (size > 32) {
-        clearEnds(32);
-    } else if (size >= 16) {
+    if (size > 32)
+        size > 64 ? void(std::memset(at, 0, size)) : clearEnds(32);
+    else if (size >= 16)
         clearEnds(16);
-    } else {
+    else if (size >= 8)
         clearEnds(8);
-    }
+    else if (size >= 4)
+        clearEnds(4);
+    else if (size != 0)
+        at[0] = at[size / 2] = at[size - 1] = 0;
 }
 
 inline const std::uint8_t* loadPointer(const void* address) { return load<const std::uint8_t*>(address); }

@@ -100,8 +100,7 @@ void* Arena::resize(const VyrGlobal& world, void* data, std::size_t size)
 
 void Arena::clean()
 {
-    std::ranges::fill(lists_, nullptr);
-    filledLists_ = 0;
+    for (; filledLists_ != 0; filledLists_ &= filledLists_ - 1) lists_[std::countr_zero(filledLists_)] = nullptr;
     rover_ = &nothing_;
     for (Block* block = newest_; block; block = block->older) {
         offer(block->clear());

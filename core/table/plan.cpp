@@ -34,15 +34,40 @@ std::uint64_t capacityOf(const VyrTypeEntry& type, const KindInfo& info, Form fo
     return type.bound >= 0 ? std::min<std::uint64_t>(units, type.bound) : units;
 }
 
-std::uint32_t safeLengthsOf(const TypePlan& type)
+constexpr std::uint32_t greatestSize = 1 << 28;
+
+// Of a type with a length field. hasFixedRoom: its data must fit its capacity.
+std::uint32_t lengthsThatFit(const TypePlan& type, bool hasFixedRoom)
 {
-    constexpr std::uint32_t greatestSize = 1 << 28;
-    if (type.links != Links::none || type.form == Form::fixed || type.isPointer != (type.form == Form::text)) return 0;
-    if (type.form == Form::text) return greatestSize;
     if (!std::has_single_bit(type.lengthWidth) || type.lengthWidth > 8) return 0;
     const std::uint32_t inField = type.lengthWidth < 4 ? 1u << 8 * type.lengthWidth : greatestSize;
-    const std::uint32_t inRoom = type.form == Form::varying ? std::min(type.capacity, greatestSize) + 1 : greatestSize;
+    const std::uint32_t inRoom = hasFixedRoom ? std::min(type.capacity, greatestSize) + 1 : greatestSize;
     return std::min({inField, inRoom, greatestSize / std::max(type.stride, 1u)});
+}
+
+std::uint32_t safeLengthsOf(const TypePlan& type)
+{
+    if (type.links != Links::none || type.form == Form::fixed || type.isPointer != (type.form == Form::text)) return 0;
+    return type.form == Form::text ? greatestSize : lengthsThatFit(type, type.form == Form::varying);
+}
+
+Storage storageOf(const TypePlan& type, const KindInfo& info)
+{
+    if (type.form == Form::text && type.links == Links::none) return type.isPointer ? Storage::pointedText : Storage::text;
+    if (!info.isString() || type.links != Links::none || type.form == Form::fixed) return Storage::other;
+    if (type.form == Form::pointer) return type.isPointer ? Storage::pointedCounted : Storage::counted;
+    return type.isPointer ? Storage::pointedVarying : Storage::varying;
+}
+
+std::uint32_t storageLengthsOf(const TypePlan& type)
+{
+    switch (type.storage) {
+        case Storage::other: return 0;
+        case Storage::text: return std::min(type.capacity, greatestSize) + 1;
+        case Storage::pointedCounted: return lengthsThatFit(type, false);
+        case Storage::pointedVarying: return lengthsThatFit(type, type.entry->bound >= 0);
+        default: return type.safeLengths;
+    }
 }
 
 bool sizesItself(const VyrTypeEntry& type, const KindInfo& info, Form form)
@@ -61,6 +86,7 @@ ComponentPlan componentOf(const VyrControlTable& table, const VyrTypeEntry& pare
     const bool hasBit = mayBeAbsent && field.presenceBit >= 0;
     const PresenceBit bit{hasBit ? static_cast<unsigned>(field.presenceBit) : 0, parent.lenWidth};
     const DefaultValue byDefault = table.values && &type != &noType ? defaultValue(table, field) : DefaultValue{};
+    const bool isDefaultShared = byDefault.place && (type.flags & VYR_TYPE_POINTER || kindInfo(type).isLinked());
     const char* const name = table.values ? fieldName(table, field) : nullptr;
     return {
         .field = &field,
@@ -73,10 +99,11 @@ ComponentPlan componentOf(const VyrControlTable& table, const VyrTypeEntry& pare
         .mayBeAbsent = mayBeAbsent,
         .isOptional = (field.flags & VYR_FIELD_OPTIONAL) != 0,
         .hasDefault = byDefault.exists,
-        .isDefaultShared = byDefault.place && (type.flags & VYR_TYPE_POINTER || kindInfo(type).isLinked()),
+        .isDefaultShared = isDefaultShared,
         .isAddition = isAddition(field),
         .isRemoved = isRemoved(field),
         .isReferenced = (field.flags & VYR_FIELD_REFERENCED) != 0,
+        .isAlwaysOwned = !mayBeAbsent && !isDefaultShared && !isAddition(field),
     };
 }
 
@@ -134,7 +161,11 @@ public:
         // Types mostly refer to earlier ones, or else to later ones. What two passes don't clear is taken to own blocks.
         std::for_each(types_.begin(), types_.end(), clearIfFlat);
         std::for_each(types_.rbegin(), types_.rend(), clearIfFlat);
-        for (TypePlan& type : types_) linkOwners(type);
+        for (TypePlan& type : types_) {
+            linkOwners(type);
+            type.ownsOneBlock = ownsOneBlock(type);
+            type.blockOffset = type.isPointer ? 0 : type.dataOffset;
+        }
     }
 
 private:
@@ -160,6 +191,19 @@ private:
         if (type.blocks == Blocks::elements) type.ownsBlocks = type.element->ownsBlocks;
         if (type.blocks == Blocks::components || type.blocks == Blocks::alternative)
             type.ownsBlocks = std::ranges::any_of(type.components(), isOwner);
+    }
+
+    static bool ownsOneBlock(const TypePlan& type)
+    {
+        switch (type.blocks) {
+            case Blocks::none: return type.isPointer;
+            case Blocks::components:
+            case Blocks::alternative: return type.isPointer && !type.firstOwner;
+            case Blocks::elements: return type.isPointer && !type.element->ownsBlocks;
+            case Blocks::array: return !type.isPointer && !type.element->ownsBlocks;
+            case Blocks::data: return !type.isPointer && !(type.entry->flags & VYR_TYPE_OBJECT_HANDLE);
+            default: return false;
+        }
     }
 
     static void linkOwners(TypePlan& type)
@@ -219,6 +263,8 @@ TypePlan planType(const VyrTypeEntry& entry)
         .sizesItself = sizesItself(entry, info, form),
     };
     type.safeLengths = safeLengthsOf(type);
+    type.storage = storageOf(type, info);
+    type.storageLengths = storageLengthsOf(type);
     return type;
 }
 

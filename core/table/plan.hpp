@@ -24,6 +24,18 @@ namespace vyr {
 
 struct ComponentPlan;
 
+// How the place of a string holds it, for decoders.
+enum class Storage : std::uint8_t
+{
+    other,
+    counted,        // {length, pointer to the data}
+    varying,        // {length, data}
+    pointedText,    // a pointer to characters and a NUL
+    text,           // characters and a NUL
+    pointedCounted, // a pointer to a counted string
+    pointedVarying  // a pointer to a varying string
+};
+
 struct TypePlan
 {
     std::span<const ComponentPlan> components() const;
@@ -41,6 +53,7 @@ struct TypePlan
     // Strings and arrays in the usual forms (data in place, behind a pointer next to the length, a pointer to a text): a length
     // below this fits the length field and the room, and its size overflows nothing. 0 for other forms.
     std::uint32_t safeLengths;
+    std::uint32_t storageLengths; // the same for a string of any Storage but other
     std::uint16_t dataOffset;
     std::uint16_t lengthWidth; // octets of the number, length, count, selector or presence map
 
@@ -49,12 +62,17 @@ struct TypePlan
     Links links;
     Unit unit;
     Blocks blocks;
+    Storage storage;
     bool isPointer; // the place of a value holds its address
     bool isSigned;
     bool isExtensible;
     bool ownsBlocks;  // a value in its place may point to memory that belongs to it
     bool hasDefaults; // among its components
     bool sizesItself; // in a block of its own, a value is as large as its data
+
+    // All that a value can own is one block without further pointers; its address lies at blockOffset in the value's place.
+    bool ownsOneBlock;
+    std::uint16_t blockOffset;
 };
 
 struct ComponentPlan
@@ -95,6 +113,7 @@ struct ComponentPlan
     bool isRemoved;       // from the specification: it has a place, but never a value
     bool isReferenced;    // by a component relation
     bool holdsUnknown;    // keeps the additions or the alternative that a decoder did not know
+    bool isAlwaysOwned;   // never absent, never a shared DEFAULT, no addition: what it points to belongs to the value
 };
 
 inline std::span<const ComponentPlan> TypePlan::components() const { return {firstComponent, componentCount}; }

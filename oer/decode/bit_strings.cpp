@@ -15,7 +15,35 @@ bool hasOnlyZerosBehind(Octets octets, std::uint64_t bits)
            std::ranges::all_of(rest.subspan(1), [](std::uint8_t octet) { return octet == 0; });
 }
 
+// A string that lies in the window, whose length takes one octet if it has one, and whose unused bits are zeros.
+template <Storage storage>
+[[gnu::always_inline]] inline void readShortBits(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.size() < 2 || decoder.trace) [[unlikely]]
+        return readBitString(decoder, type, place);
+    const std::size_t head = type.isFixed ? 0 : 2;
+    const std::size_t octets = type.isFixed ? (type.fixedSize + 7) / 8 : window[0] - std::size_t{1};
+    const std::size_t unused = type.isFixed ? 8 * octets - type.fixedSize : window[1];
+    const std::size_t bits = 8 * octets - unused;
+    const std::uint8_t* const data = window.data() + head;
+    if (octets - 1 >= 126 || unused > 7 || bits - type.shortest >= type.shortLengths || head + octets > window.size() ||
+        (data[octets - 1] & ((1u << unused) - 1)) != 0 || !isPlainString(decoder, type, place, bits)) [[unlikely]]
+        return readBitString(decoder, type, place);
+
+    decoder.input.continueAt(data + octets);
+    copyShort(reservePlainString<storage>(decoder, type, place, bits, octets), data, octets);
+}
+
 } // namespace
+
+ReadRoutine* fastBitStringReader(const Type& type)
+{
+    if (type.shortLengths == 0) return nullptr;
+    return withStorage(type, []<Storage storage>(std::integral_constant<Storage, storage>) -> ReadRoutine* {
+        return asRoutine<readShortBits<storage>>;
+    });
+}
 
 BitsHead readUnusedBits(Decoder& decoder, std::uint32_t length)
 {
@@ -33,7 +61,7 @@ BitsHead readBitsHead(Decoder& decoder, const Type& type)
 }
 
 // Zeros beyond the limit are dropped where the type has named bits, or where newer versions may send more.
-void readBitString(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readBitString(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const BitsHead head = readBitsHead(decoder, type);
     const bool isShort = head.bits < type.shortLengths && head.bits < type.safeLengths;

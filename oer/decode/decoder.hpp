@@ -66,19 +66,6 @@ struct VyrOerDecoder : vyr::ValueBuilder
     // (RESTRAIN, the caller's area), so that a stream can't fill the heap before the value is refused.
     [[gnu::cold]] void checkMemoryLimit(std::uint32_t octets) const;
 
-    // Fast path: reads the length and contents of a short string that lies in the window, unless the call is traced. Otherwise
-    // nothing is read, and data() of the result is nullptr.
-    vyr::oer::Octets shortString(const Type& type)
-    {
-        const vyr::oer::Octets window = input.window();
-        if (window.empty() || trace) return {};
-        const std::size_t head = !type.isFixed;
-        const std::size_t length = type.isFixed ? type.fixedSize : window[0];
-        if (length - type.shortest >= type.shortLengths || head + length > window.size()) return {};
-        input.continueAt(window.data() + head + length);
-        return {window.data() + head, length};
-    }
-
     // Reads count octets, 1 to 8, into the high end of a word. The bits below them are undefined.
     std::uint64_t topOctets(unsigned count)
     {
@@ -127,6 +114,20 @@ Reader readBitString;                                                    // bit_
 Reader readOctetString, readCharacters, readWideCharacters;              // strings.cpp
 Reader readArcs, readEncodedOid;                                         // object_identifiers.cpp
 Reader readSequence, readChoice, readList, readOpenType, readContaining; // files of these names
+
+// The fast path for a type's form in memory, or nullptr. It checks before it reads, and leaves all else to the Reader above.
+ReadRoutine* fastIntegerReader(const Type& type);
+ReadRoutine* fastBitStringReader(const Type& type);
+ReadRoutine* fastOctetsReader(const Type& type);
+ReadRoutine* fastCharactersReader(const Type& type);
+ReadRoutine* fastSequenceReader(const Type& type);
+ReadRoutine* fastListReader(const Type& type);
+
+template <Reader& read>
+void asRoutine(Decoder* decoder, const Type* type, void* place)
+{
+    read(*decoder, *type, static_cast<std::uint8_t*>(place));
+}
 
 // What stands in front of the bits of a BIT STRING, or is known of them when the size is fixed.
 struct BitsHead

@@ -8,7 +8,8 @@ namespace vyr::oer {
 namespace {
 
 // isSigned: whether the number is in two's complement, whatever the field is.
-void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t number, bool isSigned, Row row)
+[[gnu::noinline]] void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t number, bool isSigned,
+                                   Row row)
 {
     if (isSigned != type.isSigned && number > INT64_MAX) [[unlikely]]
         raise(decoder.world, isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
@@ -34,7 +35,46 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
     storeNumber(decoder, type, place, number, !hasSignOctet, Row::integerTooLong);
 }
 
-[[gnu::noinline]] void readIntegerSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
+// Field: an unsigned type as wide as the value.
+template <class Field>
+[[gnu::noinline]] void storePointed(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t number)
+{
+    if (!decoder.isPlain() || type.size != sizeof(Field)) [[unlikely]]
+        return storeNumber(decoder, type, place, number, type.isSentSigned, Row::integerTooLong);
+    store<Field>(decoder.linkPlain(place, sizeof(Field)), static_cast<Field>(number));
+}
+
+// A number that fits its field, with at least eight octets behind its start in the window.
+template <class Field, bool isFixed>
+[[gnu::always_inline]] inline void readShortInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.size() <= 8 || decoder.trace) [[unlikely]]
+        return readInteger(decoder, type, place);
+    const std::uint8_t* const octets = window.data() + !isFixed;
+    const unsigned count = isFixed ? type.fixedSize : window[0];
+    if (!isFixed && count - 1 >= sizeof(Field)) [[unlikely]]
+        return readInteger(decoder, type, place);
+
+    const std::uint64_t word = fromBigEndian(load<std::uint64_t>(octets));
+    const unsigned shift = 64 - 8 * count;
+    const std::uint64_t number =
+        type.isSentSigned ? static_cast<std::uint64_t>(static_cast<std::int64_t>(word) >> shift) : word >> shift;
+    if (number - type.fieldLowest > type.fieldSpan) [[unlikely]]
+        return readInteger(decoder, type, place);
+    decoder.input.continueAt(octets + count);
+    type.isPointer ? storePointed<Field>(decoder, type, place, number) : store<Field>(place, static_cast<Field>(number));
+}
+
+template <class Field>
+ReadRoutine* shortIntegerReader(const Type& type)
+{
+    return type.isFixed ? asRoutine<readShortInteger<Field, true>> : asRoutine<readShortInteger<Field, false>>;
+}
+
+} // namespace
+
+[[gnu::noinline]] void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     std::uint32_t count = type.fixedSize;
     if (!type.isFixed) {
@@ -47,23 +87,15 @@ void storeNumber(Decoder& decoder, const Type& type, std::uint8_t* place, std::u
     storeNumber(decoder, type, place, number, type.isSentSigned, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong);
 }
 
-} // namespace
-
-void readInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+ReadRoutine* fastIntegerReader(const Type& type)
 {
-    const Octets window = decoder.input.window();
-    if (window.size() <= 8 || type.isPointer || decoder.trace) return readIntegerSlowPath(decoder, type, place);
-    const std::uint8_t* const octets = window.data() + !type.isFixed;
-    const unsigned count = type.isFixed ? type.fixedSize : window[0];
-    if (count - 1 >= type.lengthWidth || count > 8) return readIntegerSlowPath(decoder, type, place);
-
-    const std::uint64_t word = fromBigEndian(load<std::uint64_t>(octets));
-    const unsigned shift = 64 - 8 * count;
-    const std::uint64_t number =
-        type.isSentSigned ? static_cast<std::uint64_t>(static_cast<std::int64_t>(word) >> shift) : word >> shift;
-    if (number - type.fieldLowest > type.fieldSpan) return readIntegerSlowPath(decoder, type, place);
-    decoder.input.continueAt(octets + count);
-    storeInteger(place, type.lengthWidth, number);
+    switch (type.family == Family::integer ? type.lengthWidth : 0) {
+        case 1: return shortIntegerReader<std::uint8_t>(type);
+        case 2: return shortIntegerReader<std::uint16_t>(type);
+        case 4: return shortIntegerReader<std::uint32_t>(type);
+        case 8: return shortIntegerReader<std::uint64_t>(type);
+        default: return nullptr;
+    }
 }
 
 // Whether the number is an enumerator is for the constraint checker to say.

@@ -28,22 +28,13 @@ std::uint64_t readQuantity(Decoder& decoder)
     spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
 }
 
-} // namespace
-
-void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
+template <class List>
+[[gnu::always_inline]] inline void readElements(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t count)
 {
-    VyrGlobal& world = decoder.world;
-    const NestedStructure nested{world};
-    const std::uint64_t count = readQuantity(decoder);
-    const bool hasRoom = count < type.safeLengths || count <= roomFor(type, place);
-    if (!hasRoom || (count > type.enforcedBound && !decoder.has(NOCONSTRAIN))) raise(world, Row::sizeOfString, count);
-    if (decoder.trace) [[unlikely]]
-        decoder.trace->open(type, Trace::About::count, count);
-
-    PlacedList list{decoder, type, place, count};
+    List list{decoder, type, place, count};
     if (count != 0) {
         const Type& element = *type.oerElement;
-        Frame part{world, VYR_FRAME_ELEMENT};
+        Frame part{decoder.world, VYR_FRAME_ELEMENT};
         part.enter(nullptr, 1, *element.entry);
 
         // Whether an encoding is empty depends on the type alone, so the first element tells for all.
@@ -56,8 +47,42 @@ void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
         }
     }
     list.finish();
+}
+
+// A quantity of one octet.
+template <class List>
+[[gnu::always_inline]] inline void readShortList(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.size() < 2 || window[0] != 1 || window[1] > type.enforcedBound || decoder.trace ||
+        !List::admits(decoder, type, place, window[1])) [[unlikely]]
+        return readList(decoder, type, place);
+    const std::uint64_t count = window[1];
+    const NestedStructure nested{decoder.world};
+    decoder.input.continueAt(window.data() + 2);
+    readElements<List>(decoder, type, place, count);
+}
+
+} // namespace
+
+[[gnu::noinline]] void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    VyrGlobal& world = decoder.world;
+    const NestedStructure nested{world};
+    const std::uint64_t count = readQuantity(decoder);
+    const bool hasRoom = count < type.safeLengths || count <= roomFor(type, place);
+    if (!hasRoom || (count > type.enforcedBound && !decoder.has(NOCONSTRAIN))) raise(world, Row::sizeOfString, count);
+    if (decoder.trace) [[unlikely]]
+        decoder.trace->open(type, Trace::About::count, count);
+    readElements<PlacedList>(decoder, type, place, count);
     if (decoder.trace) [[unlikely]]
         decoder.trace->close();
+}
+
+ReadRoutine* fastListReader(const Type& type)
+{
+    if (PlainArray::isFormOf(type)) return asRoutine<readShortList<PlainArray>>;
+    return PlainNodes::isFormOf(type) ? asRoutine<readShortList<PlainNodes>> : nullptr;
 }
 
 } // namespace vyr::oer

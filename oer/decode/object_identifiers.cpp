@@ -1,6 +1,7 @@
 // OBJECT IDENTIFIER and RELATIVE-OID: a length and the contents octets of BER (X.696 21, 22).
 #include <algorithm>
 
+#include "coder/decode/placed_arcs.hpp"
 #include "coder/decode/placed_list.hpp"
 #include "coder/decode/placed_string.hpp"
 #include "core/model/arcs.hpp"
@@ -9,7 +10,7 @@
 namespace vyr::oer {
 namespace {
 
-Octets readContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets)
+[[gnu::always_inline]] inline Octets readContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets)
 {
     const std::uint32_t length = decoder.length();
     if (length == 0) raise(decoder.world, Row::misencodedValue);
@@ -17,6 +18,21 @@ Octets readContents(Decoder& decoder, const Type& type, std::uint64_t mostOctets
     const Octets contents = decoder.contents(length);
     if (decoder.trace) decoder.trace->identifier(type, contents);
     return contents;
+}
+
+[[gnu::noinline]] void placeArcsSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place, Octets contents)
+{
+    VyrGlobal& world = decoder.world;
+    const auto endsArc = [](std::uint8_t octet) { return octet < 0x80; };
+    const auto count = 2 + static_cast<std::uint64_t>(std::count_if(contents.begin(), contents.end() - 1, endsArc));
+    if (count > type.enforcedBound || count > roomFor(type, place)) raise(world, Row::sizeOfString, count);
+    if (!endsArc(contents.back())) raise(world, Row::misencodedValue);
+
+    PlacedList list{decoder, type, place, count};
+    Arcs arcs{contents, false};
+    while (const auto arc = arcs.next()) storeUnsigned(world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
+    if (arcs.malformed()) raise(world, Row::arcTooLong, UINT64_MAX); // more than 64 bits
+    list.finish();
 }
 
 } // namespace
@@ -28,18 +44,8 @@ void readEncodedOid(Decoder& decoder, const Type& type, std::uint8_t* place)
 
 void readArcs(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    VyrGlobal& world = decoder.world;
     const Octets contents = readContents(decoder, type, noBound);
-    const auto endsArc = [](std::uint8_t octet) { return octet < 0x80; };
-    const auto count = 2 + static_cast<std::uint64_t>(std::count_if(contents.begin(), contents.end() - 1, endsArc));
-    if (count > mostArcs(type) || count > roomFor(type, place)) raise(world, Row::sizeOfString, count);
-    if (!endsArc(contents.back())) raise(world, Row::misencodedValue);
-
-    PlacedList list{decoder, type, place, count};
-    Arcs arcs{contents, false};
-    while (const auto arc = arcs.next()) storeUnsigned(world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
-    if (arcs.malformed()) raise(world, Row::arcTooLong, UINT64_MAX); // more than 64 bits
-    list.finish();
+    if (!placeShortArcs(decoder, type, place, contents, type.enforcedBound)) placeArcsSlowPath(decoder, type, place, contents);
 }
 
 } // namespace vyr::oer

@@ -37,3 +37,25 @@ void _vyr_do_link_seqof(Decoder* decoder, const Type* type, void* place) { readL
 void _vyr_do_opentype(Decoder* decoder, const Type* type, void* place) { readOpenType(*decoder, *type, at(place)); }
 void _vyr_do_containing(Decoder* decoder, const Type* type, void* place) { readContaining(*decoder, *type, at(place)); }
 void _vyr_do_not_supported(Decoder* decoder, const Type* type, void* place) { readNotSupported(*decoder, *type, at(place)); }
+
+void vyr::oer::chooseFastReader(Type& type)
+{
+    static constexpr struct
+    {
+        ReadRoutine* linked;
+        ReadRoutine* (*fastPathFor)(const Type&);
+    } choices[] = {{_vyr_do_int, fastIntegerReader},
+                   {_vyr_do_unbnd_bit, fastBitStringReader},
+                   {_vyr_do_unbnd_octet, fastOctetsReader},
+                   {_vyr_do_unbnd_char, fastCharactersReader},
+                   {_vyr_do_nlltrm_char, fastCharactersReader},
+                   {_vyr_do_seq, fastSequenceReader},
+                   {_vyr_do_array_seqof, fastListReader},
+                   {_vyr_do_unbnd_seqof, fastListReader},
+                   {_vyr_do_link_seqof, fastListReader}};
+    for (const auto& [linked, fastPathFor] : choices) {
+        if (type.read != linked) continue;
+        if (ReadRoutine* const fast = fastPathFor(type)) type.read = fast;
+        return;
+    }
+}

@@ -1,4 +1,5 @@
 // SEQUENCE and SET (X.696 16, 18).
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <optional>
@@ -172,27 +173,52 @@ template <class Preamble>
         for (const Addition& addition : layout.additions) components.setDefaults(addition);
 }
 
-void readInPlace(Decoder& decoder, const Type& type, std::uint8_t* value)
+// No preamble, and no component that is more than read.
+[[gnu::always_inline]] inline void readMandatory(Decoder& decoder, const Type& type, std::uint8_t* value)
 {
-    const bool isShort = type.layout->root.preambleBits < ShortBitmap::mostBits;
-    isShort ? readWith<ShortBitmap>(decoder, type, value) : readWith<Bitmap>(decoder, type, value);
+    const NestedStructure nested{decoder.world};
+    const Components components{decoder, value};
+    Frame part{decoder.world, VYR_FRAME_FIELD};
+    for (const Component& member : type.layout->root.components) components.readValue(member, part);
 }
 
-[[gnu::noinline]] void readSequenceSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
+template <Reader& readValue, bool isPointer>
+[[gnu::always_inline]] inline void readUntraced(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    if (decoder.trace) [[unlikely]]
+        return readSequence(decoder, type, place);
+    if constexpr (isPointer)
+        readValue(decoder, type, Target{decoder, place, type.size}.at());
+    else
+        readValue(decoder, type, place);
+}
+
+template <Reader& readValue>
+ReadRoutine* untracedReader(const Type& type)
+{
+    return type.isPointer ? asRoutine<readUntraced<readValue, true>> : asRoutine<readUntraced<readValue, false>>;
+}
+
+bool hasShortPreamble(const Type& type) { return type.layout->root.preambleBits < ShortBitmap::mostBits; }
+
+} // namespace
+
+[[gnu::noinline]] void readSequence(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const Target target{decoder, type, place};
     const RelationScope scope{decoder.world, *type.entry};
     if (decoder.trace) decoder.trace->open(type, Trace::About::fieldCount, type.componentCount);
-    readInPlace(decoder, type, target.at());
+    hasShortPreamble(type) ? readWith<ShortBitmap>(decoder, type, target.at()) : readWith<Bitmap>(decoder, type, target.at());
     if (decoder.trace) decoder.trace->close();
 }
 
-} // namespace
-
-void readSequence(Decoder& decoder, const Type& type, std::uint8_t* place)
+ReadRoutine* fastSequenceReader(const Type& type)
 {
-    const bool isUnusual = type.isPointer || RelationScope::isNeeded(*type.entry) || decoder.trace;
-    isUnusual ? readSequenceSlowPath(decoder, type, place) : readInPlace(decoder, type, place);
+    if (!type.layout || RelationScope::isNeeded(*type.entry) || !hasShortPreamble(type)) return nullptr;
+    const Layout& layout = *type.layout;
+    const bool isAllMandatory = !type.isExtensible && layout.additions.empty() && layout.root.preambleBits == 0 &&
+                                std::ranges::all_of(layout.root.components, &Component::isPlain);
+    return isAllMandatory ? untracedReader<readMandatory>(type) : untracedReader<readWith<ShortBitmap>>(type);
 }
 
 } // namespace vyr::oer

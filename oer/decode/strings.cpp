@@ -28,7 +28,38 @@ void checkNoNul(Decoder& decoder, const Type& type, Octets text)
         raise(decoder.world, Row::embeddedNul); // the text would end there
 }
 
-[[gnu::noinline]] void readOctetsSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
+// A string that lies in the window and whose length, if it has one, takes one octet.
+template <Reader& slowPath, Storage storage, bool isFixed>
+[[gnu::always_inline]] inline void readShortString(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.empty() || decoder.trace) [[unlikely]]
+        return slowPath(decoder, type, place);
+    constexpr std::size_t head = isFixed ? 0 : 1;
+    const std::size_t length = isFixed ? type.fixedSize : window[0];
+    if ((!isFixed && length >= type.shortLengths) || head + length > window.size() ||
+        !isPlainString(decoder, type, place, length)) [[unlikely]]
+        return slowPath(decoder, type, place);
+
+    const Octets octets{window.data() + head, length};
+    decoder.input.continueAt(octets.data() + length);
+    if constexpr (storage == Storage::pointedText || storage == Storage::other) checkNoNul(decoder, type, octets);
+    copyShort(reservePlainString<storage>(decoder, type, place, length, length), octets.data(), length);
+}
+
+template <Reader& slowPath>
+ReadRoutine* shortStringReader(const Type& type)
+{
+    if (type.shortLengths == 0 || type.unit != Unit::octet) return nullptr;
+    return withStorage(type, [&]<Storage storage>(std::integral_constant<Storage, storage>) -> ReadRoutine* {
+        return type.isFixed ? asRoutine<readShortString<slowPath, storage, true>>
+                            : asRoutine<readShortString<slowPath, storage, false>>;
+    });
+}
+
+} // namespace
+
+[[gnu::noinline]] void readOctetString(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint32_t length = lengthOf(decoder, type);
     if (length > statedBound(type) && !type.isExtensible) raise(decoder.world, Row::sizeOfString, length);
@@ -37,7 +68,7 @@ void checkNoNul(Decoder& decoder, const Type& type, Octets text)
     placeString(decoder, type, place, octets);
 }
 
-[[gnu::noinline]] void readCharactersSlowPath(Decoder& decoder, const Type& type, std::uint8_t* place)
+[[gnu::noinline]] void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint32_t length = lengthOf(decoder, type);
     if (type.form == Form::fixed && length > type.capacity) raise(decoder.world, Row::sizeExceeded, length);
@@ -47,21 +78,8 @@ void checkNoNul(Decoder& decoder, const Type& type, Octets text)
     placeString(decoder, type, place, octets);
 }
 
-} // namespace
-
-void readOctetString(Decoder& decoder, const Type& type, std::uint8_t* place)
-{
-    const Octets octets = decoder.shortString(type);
-    octets.data() ? placeString(decoder, type, place, octets) : readOctetsSlowPath(decoder, type, place);
-}
-
-void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
-{
-    const Octets octets = decoder.shortString(type);
-    if (!octets.data()) return readCharactersSlowPath(decoder, type, place);
-    checkNoNul(decoder, type, octets);
-    placeString(decoder, type, place, octets);
-}
+ReadRoutine* fastOctetsReader(const Type& type) { return shortStringReader<readOctetString>(type); }
+ReadRoutine* fastCharactersReader(const Type& type) { return shortStringReader<readCharacters>(type); }
 
 // In UTF-8 a fixed number of characters is no fixed number of octets.
 void readWideCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)

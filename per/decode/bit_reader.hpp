@@ -20,6 +20,19 @@
 
 namespace vyr::per {
 
+// Stores the first 1 to 8 octets of a word that begins with its most significant one.
+inline void storeTopOctets(std::uint8_t* to, std::uint64_t word, std::size_t count)
+{
+    const std::uint64_t last = word >> (64 - 8 * count);
+    if (count >= 4) {
+        store<std::uint32_t>(to, fromBigEndian(static_cast<std::uint32_t>(word >> 32)));
+        return store<std::uint32_t>(to + count - 4, fromBigEndian(static_cast<std::uint32_t>(last)));
+    }
+    to[count / 2] = static_cast<std::uint8_t>(word >> 48);
+    to[count - 1] = static_cast<std::uint8_t>(last);
+    to[0] = static_cast<std::uint8_t>(word >> 56);
+}
+
 class BitReader
 {
 public:
@@ -45,9 +58,18 @@ public:
     std::uint64_t peek(Bit bit, unsigned count) const { return word(bit) >> 1 >> (63 - count); }
     void copyOctets(Bit bit, std::uint8_t* to, std::size_t count) const;
 
+    // Octets in one piece: where they lie if they begin on an octet boundary, else copied into the buffer.
+    std::span<const std::uint8_t> octetsAt(Bit bit, std::size_t count, std::uint8_t* buffer) const
+    {
+        if (bit % 8 == 0) return {address(bit), count};
+        copyOctets(bit, buffer, count);
+        return {buffer, count};
+    }
+
     // The rest of the last octet is cleared.
     void copyBits(Bit bit, std::uint8_t* to, std::size_t count) const
     {
+        if (count - 1 < wordBits) return storeTopOctets(to, word(bit) & ~(UINT64_MAX >> count), (count + 7) / 8);
         if (count >= 8) copyOctets(bit, to, count / 8);
         if (count % 8 != 0) to[count / 8] = static_cast<std::uint8_t>(word(bit + count / 8 * 8) >> 56 & 0xFF00 >> count % 8);
     }
@@ -141,12 +163,7 @@ inline void BitReader::copyOctets(Bit bit, std::uint8_t* to, std::size_t count) 
         for (std::size_t at = 0; at < count - 8; at += 8) copyWord(at);
         return copyWord(count - 8);
     }
-    std::uint64_t rest = wordAt(from) << used;
-    if (count >= 4) {
-        store<std::uint32_t>(to, fromBigEndian(static_cast<std::uint32_t>(rest >> 32)));
-        return store<std::uint32_t>(to + count - 4, fromBigEndian(static_cast<std::uint32_t>(rest >> (64 - 8 * count))));
-    }
-    for (; count != 0; --count, rest <<= 8) *to++ = static_cast<std::uint8_t>(rest >> 56);
+    if (count != 0) storeTopOctets(to, wordAt(from) << used, count);
 }
 
 } // namespace vyr::per

@@ -67,7 +67,8 @@ Read readNull, readClockTime;
 // These take its place, which may hold a pointer: they allocate the value's blocks themselves.
 Readers stringReaders(const Type& type);
 Readers listReaders(const Type& type);
-Read readHugeInteger, readReal, readArcs, readTime, readOpenType, readContaining;
+Readers arcReaders();
+Read readHugeInteger, readReal, readTime, readOpenType, readContaining;
 
 // For the routines of vyr/per_time.h.
 void readTimeSetting(VyrGlobal* world, unsigned slot);

@@ -31,11 +31,14 @@ template <class ReadOne>
     return bit;
 }
 
+template <class List>
 [[gnu::always_inline]] inline Bit keepElements(Decoder& decoder, const Type& type, Bit bit, std::uint64_t before,
-                                               std::uint64_t count, PlacedList& list)
+                                               std::uint64_t count, List& list)
 {
     const Type& element = *type.elementType;
-    return readElements(decoder, type, bit, before, count, [&](Bit at) { return decoder.read(element, at, list.next()); });
+    return readElements(
+        decoder, type, bit, before,
+        count, [&](Bit at) __attribute__((always_inline)) { return decoder.read(element, at, list.next()); });
 }
 
 // An element that the application does not want has to be decoded all the same, for nothing else tells where it ends. Its
@@ -84,6 +87,7 @@ Bit readList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     return bit;
 }
 
+template <class List>
 Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const FastForm& form = type.fastForm;
@@ -91,11 +95,11 @@ Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* pla
     if (!decoder.in.hasBits(end)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
     const std::uint64_t count = form.bias + decoder.in.peek(bit, static_cast<unsigned>(end - bit));
-    if (!form.covers(count)) [[unlikely]]
+    if (!form.covers(count) || !List::admits(decoder.builder, type, place, count)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
 
     const NestedStructure nested{decoder.world};
-    PlacedList list{decoder.builder, type, place, count};
+    List list{decoder.builder, type, place, count};
     bit = keepElements(decoder, type, end, 0, count, list);
     list.finish();
     return bit;
@@ -106,7 +110,10 @@ Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* pla
 Readers listReaders(const Type& type)
 {
     const bool hasKeepCount = type.entry->name && vyrIsSetFlag(type.entry->name, 3);
-    return {readList, type.fastForm.exists && !hasKeepCount ? readShortList : nullptr};
+    if (!type.fastForm.exists || hasKeepCount) return {readList};
+    return {readList, PlainArray::isFormOf(type)   ? readShortList<PlainArray>
+                      : PlainNodes::isFormOf(type) ? readShortList<PlainNodes>
+                                                   : readShortList<PlacedList>};
 }
 
 } // namespace vyr::per

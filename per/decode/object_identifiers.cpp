@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 
+#include "coder/decode/placed_arcs.hpp"
 #include "coder/decode/placed_list.hpp"
 #include "core/primitives/integers.hpp"
 #include "per/decode/numbers.hpp"
@@ -12,6 +13,7 @@ namespace vyr::per {
 namespace {
 
 constexpr std::size_t maxArcsInArray = 40;
+static_assert(shortArcsOctets < maxArcsInArray);
 
 using ArcArray = std::array<std::uint32_t, longestIdentifier + 1>;
 
@@ -43,8 +45,6 @@ void checkCount(Decoder& decoder, const Type& type, Bit bit, const std::uint8_t*
     if (count > maxArcsInArray) decoder.fail(bit, Row::tooManyArcs, maxArcsInArray + 1);
 }
 
-} // namespace
-
 Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const std::uint32_t length = readLength(decoder, bit).count;
@@ -59,18 +59,29 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     if (decoder.trace) decoder.trace->value(type, {8 * length, true}, decoder.trace->text.arcs(Arcs{contents, false}));
     if (type.links == Links::none) checkCount(decoder, type, bit, place, arcs.size());
 
-    const int width = type.entry->lenWidth;
-    if (type.form == Form::varying && place && !type.isPointer) {
-        store<std::uint16_t>(place, static_cast<std::uint16_t>(arcs.size()));
-        std::uint8_t* at = place + type.dataOffset;
-        for (const std::uint32_t arc : arcs)
-            storeUnsigned(decoder.world, std::exchange(at, at + type.stride), width, arc, Row::arcTooLong);
-        return bit;
-    }
     PlacedList list{decoder.builder, type, place, arcs.size()};
-    for (const std::uint32_t arc : arcs) storeUnsigned(decoder.world, list.next(), width, arc, Row::arcTooLong);
+    for (const std::uint32_t arc : arcs) storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, arc, Row::arcTooLong);
     list.finish();
     return bit;
 }
+
+Bit readShortArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const BitReader& in = decoder.in;
+    const Bit start = type.fastForm.endFrom(bit);
+    const std::uint64_t length = in.hasBits(start) ? in.peek(bit, static_cast<unsigned>(start - bit)) : UINT32_MAX;
+    const Bit end = start + 8 * length;
+    if (length > shortArcsOctets || !in.hasBits(end)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
+
+    std::array<std::uint8_t, shortArcsOctets> shifted;
+    const Octets contents = in.octetsAt(start, static_cast<std::size_t>(length), shifted.data());
+    if (placeShortArcs(decoder.builder, type, place, contents, type.maxSize)) return end;
+    return type.readSlow(decoder, type, bit, place);
+}
+
+} // namespace
+
+Readers arcReaders() { return {readArcs, readShortArcs}; }
 
 } // namespace vyr::per

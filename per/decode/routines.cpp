@@ -6,10 +6,18 @@ namespace {
 
 Bit notSupported(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*) { decoder.fail(bit, rowOfUnsupported(type)); }
 
-Bit readPointed(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+[[gnu::noinline]] Bit readPointed(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const Target target{decoder.builder, type, place};
     return type.readValue(decoder, type, bit, target.at());
+}
+
+// For values without components. No note points into their block, so it needs no Target.
+Bit readPointedLeaf(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    if (!decoder.builder.isPlain()) [[unlikely]]
+        return readPointed(decoder, type, bit, place);
+    return type.readValue(decoder, type, bit, decoder.builder.linkZeroed(place, type.size));
 }
 
 Readers readersOfValue(const Type& type)
@@ -36,7 +44,7 @@ Readers readersOfPlace(const Type& type)
         case Family::characterString:
         case Family::any:
         case Family::encodedOid: return stringReaders(type);
-        case Family::objectIdentifier: return {readArcs};
+        case Family::objectIdentifier: return arcReaders();
         case Family::timeText: return {readTime};
         case Family::setOf:
         case Family::sequenceOf: return listReaders(type);
@@ -54,7 +62,8 @@ void chooseReaders(Type& type)
     const Readers readers = ofValue.slow ? ofValue : readersOfPlace(type);
     type.readSlow = readers.slow;
     type.readValue = readers.fast ? readers.fast : readers.slow;
-    type.read = type.isPointer && ofValue.slow ? readPointed : type.readValue;
+    type.read = type.readValue;
+    if (type.isPointer && ofValue.slow) type.read = type.componentCount == 0 ? readPointedLeaf : readPointed;
 }
 
 } // namespace vyr::per

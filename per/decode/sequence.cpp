@@ -161,7 +161,7 @@ private:
 Bit finishRoot(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value, bool isExtended)
 {
     if (isExtended) return readAdditions(decoder, type, bit, value);
-    if (type.hasDefaults) setDefaultsOfAdditions(decoder.world, type, value);
+    if (type.hasDefaults && !type.additions.empty()) setDefaultsOfAdditions(decoder.world, type, value);
     return bit;
 }
 
@@ -243,12 +243,27 @@ Bit readPlainSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*
     return finishRoot(decoder, type, bit, value, isExtended);
 }
 
+// The same without a preamble: all components are mandatory.
+Bit readFixedSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    if (decoder.trace) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
+    const NestedStructure nested{decoder.world};
+    Frame part{decoder.world, VYR_FRAME_FIELD};
+    for (const Component& component : type.root) {
+        part.enter(component);
+        bit = decoder.read(*component.per, bit, value + component.offset);
+    }
+    return bit;
+}
+
 } // namespace
 
 Readers sequenceReaders(const Type& type)
 {
     const bool isPlain = type.preambleBits <= wordBits && !type.hasFixedSyntax && hasPlainRoot(type);
-    return {readSequence, isPlain ? readPlainSequence : nullptr};
+    if (!isPlain) return {readSequence};
+    return {readSequence, type.preambleBits == 0 && type.additions.empty() ? readFixedSequence : readPlainSequence};
 }
 
 } // namespace vyr::per

@@ -43,6 +43,35 @@ namespace {
         raiseBadCode(decoder, alphabet, start);
 }
 
+// Eight codes of 7 bits, from the top of a word, each into an octet.
+constexpr std::uint64_t spreadCodes(std::uint64_t word)
+{
+    word = (word >> 4 & 0x0FFFFFFF00000000) | (word >> 8 & 0x000000000FFFFFFF);
+    word = (word << 2 & 0x3FFF00003FFF0000) | (word & 0x00003FFF00003FFF);
+    return (word << 1 & 0x7F007F007F007F00) | (word & 0x007F007F007F007F);
+}
+
+// The same for an alphabet that is a range, and a count that is not 0. Codes of 8 bits begin on an octet boundary, unless there
+// are only one or two.
+[[gnu::always_inline]] inline void copyRange(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
+                                             std::size_t count)
+{
+    const unsigned bits = alphabet.bits;
+    const auto eightAt = [&](Bit bit) { return bits == 8 ? decoder.in.word(bit) : spreadCodes(decoder.in.word(bit)); };
+    std::uint64_t outside = 0;
+    Bit bit = start;
+    for (; count > 8; count -= 8, text += 8, bit += 8 * bits) {
+        const std::uint64_t characters = eightAt(bit);
+        outside |= alphabet.outsideRange(characters);
+        store<std::uint64_t>(text, fromBigEndian(characters));
+    }
+    const std::uint64_t last = eightAt(bit);
+    const auto unused = static_cast<unsigned>(64 - 8 * count);
+    if ((outside | alphabet.outsideRange(last >> unused) << unused) != 0) [[unlikely]]
+        raiseBadCode(decoder, alphabet, start);
+    storeTopOctets(text, last, count);
+}
+
 // A NUL would cut a text short without anyone noticing.
 void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 {
@@ -51,7 +80,8 @@ void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 
 // ---- The fast path ----
 
-template <Contents contents>
+// isRange: the contents are characters, of an alphabet that is one.
+template <Storage storage, Contents contents, bool isRange = false>
 Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const FastForm& form = type.fastForm;
@@ -60,23 +90,30 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     if (!in.hasBits(lengthEnd)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
     const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
-    const unsigned unitBits = unitBitsOf(type, contents);
     const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
-    const Bit end = start + length * unitBits;
-    if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict())) [[unlikely]]
+    const Bit end = start + length * unitBitsOf(type, contents);
+    if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
+        !isPlainString(decoder.builder, type, place, length)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
 
     const auto count = static_cast<std::size_t>(length);
-    placeString(decoder.builder, type, place, length, [&](std::uint8_t* data) {
-        if constexpr (contents == Contents::bits) return in.copyBits(start, data, count);
-        if constexpr (contents == Contents::characters)
-            copyCharacters(decoder, *type.alphabet, start, data, count);
-        else
-            in.copyOctets(start, data, count);
-        if (type.form == Form::text) checkNoNul(decoder, end, {data, count});
-        if constexpr (contents == Contents::utf8)
-            if (!isAscii({data, count}) && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
-    });
+    const std::size_t octets = contents == Contents::bits ? (count + 7) / 8 : count;
+    std::uint8_t* const data = reservePlainString<storage>(decoder.builder, type, place, count, octets);
+    if (count == 0) return end;
+    if constexpr (contents == Contents::bits)
+        in.copyBits(start, data, count);
+    else if constexpr (isRange)
+        copyRange(decoder, *type.alphabet, start, data, count);
+    else if constexpr (contents == Contents::characters)
+        copyCharacters(decoder, *type.alphabet, start, data, count);
+    else
+        in.copyOctets(start, data, count);
+
+    const bool isText = storage == Storage::pointedText || (storage == Storage::other && type.form == Form::text);
+    if (isText && (contents != Contents::characters || type.alphabet->codeOf[0] != Alphabet::none))
+        checkNoNul(decoder, end, {data, count});
+    if constexpr (contents == Contents::utf8)
+        if (!isAscii({data, count}) && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
     return end;
 }
 
@@ -226,12 +263,17 @@ Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 Readers stringReaders(const Type& type)
 {
     if (!type.fastForm.exists) return {readString};
-    switch (type.contents) {
-        case Contents::bits: return {readString, readShortString<Contents::bits>};
-        case Contents::utf8: return {readString, readShortString<Contents::utf8>};
-        case Contents::characters: return {readString, readShortString<Contents::characters>};
-        default: return {readString, readShortString<Contents::octets>};
-    }
+    const auto fastPath = [&]<Storage storage>(std::integral_constant<Storage, storage>) -> Read* {
+        switch (type.contents) {
+            case Contents::bits: return readShortString<storage, Contents::bits>;
+            case Contents::utf8: return readShortString<storage, Contents::utf8>;
+            case Contents::characters:
+                return type.alphabet->isRange ? readShortString<storage, Contents::characters, true>
+                                              : readShortString<storage, Contents::characters>;
+            default: return readShortString<storage, Contents::octets>;
+        }
+    };
+    return {readString, withStorage(type, fastPath)};
 }
 
 } // namespace vyr::per
