@@ -1,6 +1,9 @@
 // Numbers, strings and identifiers: their fields, their padding, and what is refused.
 #include <gmock/gmock.h>
 
+#include <bitset>
+#include <deque>
+
 #include "tests/per/fields.hpp"
 
 namespace vyr::test {
@@ -162,6 +165,44 @@ TEST(PerStrings, charactersGoByTheirAlphabet)
     cases.run();
 }
 
+// The characters of a VisibleString are checked eight at a time.
+TEST(PerStrings, everyCharacterOfARangeIsChecked)
+{
+    const auto encodings = [](std::string_view text) {
+        std::string eight = std::bitset<8>(text.size()).to_string(), seven = eight;
+        for (const char character : text) {
+            eight += std::bitset<8>(static_cast<uint8_t>(character)).to_string();
+            seven += std::bitset<7>(static_cast<uint8_t>(character)).to_string();
+        }
+        return Encodings{aligned(eight + " xFF"), unaligned(seven + " xFF")};
+    };
+    struct Followed
+    {
+        Counted<char> text;
+        uint8_t ones;
+    };
+    CoderCases cases{"PER", "UPER"};
+    TableBuilder& t = cases.types;
+    const Type type = t.sequence<Followed>("Followed", {t.field("text", t.visibleString(), &Followed::text),
+                                                        t.field("ones", t.integer().range(0, 255), &Followed::ones)});
+    std::deque<std::string> kept;
+    constexpr std::string_view longest = " ~a!}Z 0~ bcdefg~";
+    for (std::size_t length = 1; length <= longest.size(); ++length) {
+        const std::string_view text = longest.substr(0, length);
+        cases.add(std::string{text}, type, Followed{pointingTo(text), 255}, encodings(text));
+        for (const std::size_t position : {std::size_t{0}, length / 2, length - 1}) {
+            for (const char outside : {'\x1F', '\x7F', '\x80', '\xFF'}) {
+                std::string& wrong = kept.emplace_back(text);
+                wrong[position] = outside;
+                const std::string what = std::to_string(position) + " of " + std::to_string(length);
+                cases.refuse<Followed>(what, type, encodings(wrong), 17, "D0064");
+                cases.refuseValue(what, type, Followed{pointingTo(wrong), 255}, 17, "E0064");
+            }
+        }
+    }
+    cases.run();
+}
+
 TEST(PerStrings, olderVersionsIgnoreTheAlphabetOutsideTheRoot)
 {
     CoderCases cases{"PER", "UPER"};
@@ -177,6 +218,12 @@ TEST(PerIdentifiersAndReals, areTheContentsOctetsOfBer)
     CoderCases cases{"PER", "UPER"};
     TableBuilder& t = cases.types;
     addBetween(cases, "arcs", t.objectIdentifier(), Arcs{3, {1, 2, 840}}, "| x03 x2A8648");
+    using Arcs32 = Varying<std::uint32_t, 12, std::uint16_t>;
+    addBetween(cases, "a second arc above 39", t.objectIdentifier(), Arcs32{3, {2, 999, 127}}, "| x03 x88377F");
+    addBetween(cases, "28 and 29 bits", t.objectIdentifier(), Arcs32{4, {0, 39, 0xFFFFFFF, 0x10000000}},
+               "| x0A x27 xFFFFFF7F x8180808000");
+    cases.refuse<Varying<std::uint16_t, 4, std::uint16_t>>("an arc beyond its field", t.objectIdentifier(), "04 2A 848000", 10,
+                                                           "65536");
     addBetween(cases, "a half", t.real(), 0.5, "| x03 x80FF01");
     cases.add("a decimal text", t.real(), static_cast<const char*>("15.E-1"), "07 03 31352E452D31");
     cases.refuseValue("an arc of 33 bits", t.objectIdentifier(), Arcs{3, {1, 2, uint64_t{1} << 32}}, 10, "IDENTIFIER: 3");
