@@ -4,7 +4,7 @@
 
 namespace {
 
-std::uint64_t count = 0;
+constinit thread_local std::uint64_t count = 0; // shared, it would be what makes threads slow each other
 
 } // namespace
 

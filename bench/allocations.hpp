@@ -1,4 +1,4 @@
-// Counts what the whole process allocates, libraries that it loads included.
+// Counts what the calling thread allocates, also inside libraries.
 #pragma once
 
 #include <cstdint>

@@ -29,14 +29,15 @@ template <class Task>
 void measure(benchmark::State& state, Coder& coder, std::uint32_t octets, Task task)
 {
     task(); // a world's first call makes the working memory that it keeps
-    countedRun([](void* counted) { (*static_cast<Task*>(counted))(); }, &task);
+    if (state.thread_index() == 0) countedRun([](void* counted) { (*static_cast<Task*>(counted))(); }, &task);
     const std::uint64_t before = allocations();
     for (auto _ : state) task();
     const auto allocated = static_cast<double>(allocations() - before);
     state.counters["allocations"] = {allocated, benchmark::Counter::kAvgIterations};
-    state.counters["octets"] = octets;
+    state.counters["octets"] = {static_cast<double>(octets), benchmark::Counter::kAvgThreads};
     state.SetBytesProcessed(state.iterations() * octets);
-    if (const std::uint32_t values = coder.valueCount()) state.counters["values"] = values;
+    if (const std::uint32_t values = coder.valueCount())
+        state.counters["values"] = {static_cast<double>(values), benchmark::Counter::kAvgThreads};
 }
 
 void encode(benchmark::State& state, Coder& coder)
@@ -80,6 +81,18 @@ void refuse(benchmark::State& state, Coder& coder)
     });
 }
 
+// The time is that of the system calls which install the signal handlers and restore the program's.
+void encodeTrapping(benchmark::State& state, Coder& coder)
+{
+    vyrSetEncodingFlags(coder.world(), vyrGetEncodingFlags(coder.world()) | VYR_TRAP_ACCESS_VIOLATIONS);
+    encode(state, coder);
+}
+
+void roundTrip(benchmark::State& state, Coder& coder)
+{
+    measure(state, coder, coder.encode().length, [&] { coder.free(coder.decode(coder.encode())); });
+}
+
 void copy(benchmark::State& state, Coder& coder)
 {
     measure(state, coder, 0, [&] {
@@ -110,6 +123,17 @@ void add(const std::string& task, Run run, const Message& message, const Rules& 
     }
 }
 
+// Each thread has a world of its own. The CPU time of a run stays the same unless threads slow each other.
+void addForThreads(const std::string& task, Run run, const Message& message, const Rules& rules)
+{
+    const std::string name = task + '/' + rules.name + '/' + message.name;
+    const auto runInThread = [=, &message, &rules](benchmark::State& state) {
+        Coder coder{{message, rules}};
+        run(state, coder);
+    };
+    benchmark::RegisterBenchmark(name.c_str(), runInThread)->Threads(1)->Threads(4);
+}
+
 void addAll()
 {
     static const Message signallingMessage = signalling();
@@ -136,6 +160,11 @@ void addAll()
         }
         if (decodes) add("refuse/" + std::string{rules->name}, refuse, signallingMessage, *rules);
     }
+    for (const Message* const message : {&messages[0], &signallingMessage}) {
+        add("encode-trapping/PER", encodeTrapping, *message, test::rulesNamed("PER"));
+        addForThreads("round-trip", roundTrip, *message, test::rulesNamed("PER"));
+    }
+    addForThreads("refuse-in-threads", refuse, signallingMessage, test::rulesNamed("PER"));
     add("copy", copy, signallingMessage, test::rulesNamed("BER"));
     add("compare", compare, signallingMessage, test::rulesNamed("BER"));
 }

@@ -50,22 +50,22 @@ inline void Output::useCallersBuffer(void* buffer, std::uint32_t size)
 
 inline unsigned char* Output::begin(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward)
 {
-    const bool isOneBlock = handle ? size <= INT32_MAX : ownSize_ != 0 && world.blockSize == 0;
-    if (!isOneBlock || target_ != Target::none || mayRedirect(world)) return beginAny(world, handle, size, backward);
     backward_ = backward;
+    if (target_ != Target::none || mayRedirect(world)) return beginAny(world, handle, size);
     if (handle) {
+        if (size > INT32_MAX) return beginAny(world, handle, size);
         useCallersBuffer(handle, size);
     } else {
+        if (ownSize_ == 0 || world.blockSize != 0) return beginAny(world, handle, size);
         useOwnRegion();
         size = static_cast<std::uint32_t>(size_);
     }
     return region_;
 }
 
-[[gnu::noinline]] unsigned char* Output::beginAny(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward)
+[[gnu::noinline]] unsigned char* Output::beginAny(VyrGlobal& world, void* handle, std::uint32_t& size)
 {
     if (target_ != Target::none) discard();
-    backward_ = backward;
     useOwnRegion();
     if (mayRedirect(world)) handle = findTarget(world, handle);
     if (handle) useCallersBuffer(handle, size);
@@ -160,8 +160,9 @@ bool Output::writeOut(VyrGlobal& world, std::span<const unsigned char> octets)
 inline std::uint32_t Output::finish(VyrGlobal& world, void*& handle, bool atFront)
 {
     if (length_ == 0 || compresses_ || sorting.running()) return finishAny(world, handle, atFront);
-    if (target_ == Target::memory) return finishInBlock(world, handle);
-    if (target_ != Target::caller || atFront == backward_) return finishAny(world, handle, atFront);
+    if (target_ != Target::caller)
+        return target_ == Target::memory ? finishInBlock(world, handle) : finishAny(world, handle, atFront);
+    if (atFront == backward_) return finishAny(world, handle, atFront);
 
     // The encoding already lies where the caller wants it.
     const std::span encoding = octets();

@@ -64,7 +64,7 @@ private:
     };
 
     // begin and finish are fast paths for output that is only memory. These two do everything.
-    unsigned char* beginAny(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward);
+    unsigned char* beginAny(VyrGlobal& world, void* handle, std::uint32_t& size);
     std::uint32_t finishAny(VyrGlobal& world, void*& handle, bool atFront);
 
     bool mayRedirect(const VyrGlobal& world) const;

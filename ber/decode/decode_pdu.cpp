@@ -34,7 +34,7 @@ struct PduDecoder : Decoder
 {
     explicit PduDecoder(DecodeCall& call) : Decoder{call.world, call.flags} {}
 
-    void* decodeRoot(DecodeCall& call)
+    [[gnu::always_inline]] void* decodeRoot(DecodeCall& call)
     {
         constexpr std::uint32_t smallestBlock = 40;
         if (world.blockSize != 0 && world.blockSize < smallestBlock) raise(world, Row::blockTooLarge, smallestBlock);

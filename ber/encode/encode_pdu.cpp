@@ -18,36 +18,53 @@ bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32
     return !(type.flags & VYR_TYPE_DEFINITE);
 }
 
+constexpr EncodeRules rules{Registry::berEncoder, writesForward};
+
 template <Order order>
-std::uint64_t encode(EncodeCall& call, BerTrace* trace)
+[[gnu::always_inline]] inline std::uint64_t encodeIn(EncodeCall& call, BerTrace* trace)
 {
     ber::encode::Encoder<order> encoder{call.world, call.flags, call.blocks, trace};
     encoder.write(encoder.typeOf(*call.type), call.place);
     return encoder.out.finish();
 }
 
-} // namespace
-
-int vyrBerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
+[[gnu::always_inline]] inline std::uint64_t encodeRoot(EncodeCall& call, BerTrace* trace)
 {
-    // What can be counted of a DER encoding is its length in BER, so nothing needs sorting or comparing.
-    const bool countsDer = flags & DETERMINE_ENC_LENGTH && world->encRules == VYR_DER;
-    const Restore encRules{world->encRules, countsDer ? std::uint32_t{VYR_BER} : world->encRules};
-    const Restore internalFlags{world->internalFlags, world->internalFlags | (countsDer ? VYR_IF_DER_COUNT : 0)};
+    return call.isForward ? encodeIn<Order::forward>(call, trace) : encodeIn<Order::backward>(call, trace);
+}
 
-    static constexpr EncodeRules rules{Registry::berEncoder, writesForward};
+[[gnu::cold, gnu::noinline]] int encodeTraced(VyrGlobal& world, int pdu, const void* value, VyrBuf& buffer, std::uint32_t flags)
+{
     std::optional<BerTrace> trace;
     const auto printTrace = [&] {
         if (trace) trace->printKept(); // after a failure it shows how far the encoder came
     };
     const auto write = [&](EncodeCall& call) {
-        if (call.has(DEBUGPDU)) trace.emplace(*world, call.isForward ? Order::forward : Order::backward);
-        const auto encodeValue = call.isForward ? encode<Order::forward> : encode<Order::backward>;
-        const std::uint64_t length = encodeValue(call, trace ? &*trace : nullptr);
+        const std::uint64_t length = encodeRoot(call, &trace.emplace(world, call.isForward ? Order::forward : Order::backward));
         printTrace();
         return length;
     };
-    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, write, printTrace);
+    return EncodeCall{world, rules, pdu, value, buffer}.run(flags, write, printTrace);
+}
+
+// A DER encoding is as long as the one in BER, so counting it needs no sorting or comparing.
+[[gnu::noinline]] int countDer(VyrGlobal& world, int pdu, const void* value, VyrBuf& buffer, std::uint32_t flags)
+{
+    const Restore encRules{world.encRules, VYR_BER};
+    const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_DER_COUNT};
+    return vyrBerEncodePDU(&world, pdu, value, &buffer, flags);
+}
+
+} // namespace
+
+int vyrBerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
+{
+    if (flags & (DETERMINE_ENC_LENGTH | DEBUGPDU)) [[unlikely]] {
+        if (flags & DETERMINE_ENC_LENGTH && world->encRules == VYR_DER) return countDer(*world, pdu, value, *buffer, flags);
+        if (flags & DEBUGPDU) return encodeTraced(*world, pdu, value, *buffer, flags);
+    }
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(
+        flags, [](EncodeCall & call) __attribute__((always_inline)) { return encodeRoot(call, nullptr); });
 }
 
 } // namespace vyr

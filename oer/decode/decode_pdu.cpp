@@ -12,7 +12,7 @@ struct PduDecoder : Decoder
 {
     explicit PduDecoder(DecodeCall& call) : Decoder{call.world, call.flags} {}
 
-    void* decodeRoot(DecodeCall& call)
+    [[gnu::always_inline]] void* decodeRoot(DecodeCall& call)
     {
         const VyrTypeEntry& entry = call.identified(call.pdu());
         const Type& type = typeOf(world, types, entry);

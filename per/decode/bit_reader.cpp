@@ -14,7 +14,15 @@ void BitReader::use(const std::uint8_t* octets, std::uint64_t first, std::uint64
 }
 
 // A short message goes into the buffer as a whole, so that the fast paths serve its last values too.
-void BitReader::begin() { fetch(0, input_.ahead() <= SpillBuffer::onStack - slack ? 8 * input_.ahead() : 0); }
+void BitReader::begin()
+{
+    const std::span<const std::uint8_t> block = input_.window();
+    if (block.size() > SpillBuffer::onStack - slack) return use(block.data(), 0, block.size() - slack);
+    std::uint8_t* const octets = buffer_.room(block.size() + slack).data();
+    std::memset(octets + block.size(), 0, slack);
+    use(octets, 0, block.size());
+    if (!block.empty()) copyShort(octets, block.data(), block.size());
+}
 
 void BitReader::fetch(Bit bit, std::uint64_t count)
 {

@@ -14,7 +14,7 @@ struct PduDecoder : Decoder
 {
     explicit PduDecoder(DecodeCall& call) : Decoder{call.world, call.flags} {}
 
-    void* decodeRoot(DecodeCall& call)
+    [[gnu::always_inline]] void* decodeRoot(DecodeCall& call)
     {
         const Type& type = typeOf(call.identified(call.pdu()));
         const Frame frame{world, *type.entry};
@@ -39,12 +39,20 @@ void finished(DecodeCall& call)
         Trace::total(world, 8 * std::max<std::uint64_t>(call.octetsRead, 1) - world.block->paddingBits);
 }
 
+// The PER decoder's errors don't go to the hook object.
+[[gnu::noinline]] int decodeWithoutHook(VyrGlobal& world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
+{
+    const Restore noHook{world.errorHookObject, nullptr};
+    return vyrPerDecodePDU(&world, pdu, input, value, flags);
+}
+
 } // namespace
 
 int vyrPerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
     static constexpr DecodeRules rules{.registry = Registry::perCoder, .finished = finished};
-    const Restore noHook{world->errorHookObject, nullptr};
+    if (world->errorHookObject) [[unlikely]]
+        return decodeWithoutHook(*world, pdu, input, value, flags);
     return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
 }
 

@@ -99,6 +99,34 @@ private:
     SpillBuffer buffer_;
 };
 
+inline BitWriter::BitWriter(VyrGlobal& world, OutputBlocks& blocks, bool hasFastPaths)
+    : hasFastPaths_{hasFastPaths}, world_{world}, output_{world, blocks}, buffer_{world}
+{
+    use({output_.cursor(), output_.room()});
+}
+
+inline void BitWriter::use(std::span<std::uint8_t> room)
+{
+    origin_ = reinterpret_cast<std::uintptr_t>(room.data()) - static_cast<std::uintptr_t>(handedOver_);
+    roomEnd_ = room.size() < slack ? 0 : 8 * (handedOver_ + room.size() - slack) + 1;
+    fastEnd_ = hasFastPaths_ ? roomEnd_ : 0;
+}
+
+inline void BitWriter::handOver(std::uint64_t end)
+{
+    if (isBuffered_)
+        output_.put({address(8 * handedOver_), static_cast<std::size_t>(end - handedOver_)});
+    else
+        output_.continueAt(address(8 * end));
+    handedOver_ = end;
+}
+
+inline std::uint64_t BitWriter::finish(Bit end)
+{
+    handOver((end + 7) / 8);
+    return output_.finish();
+}
+
 inline Bit BitWriter::storeOctets(Bit bit, const std::uint8_t* octets, std::size_t count)
 {
     std::uint8_t* at = address(bit);

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <tuple>
 
+#include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
 #include "core/world/settings.hpp"
 #include "tests/support/block_manager.hpp"
@@ -398,6 +400,29 @@ TEST(WholeCalls, EndAtABadPointerInTheValue)
         char text[] = "fine";
         EXPECT_EQ(world.encode(VYR_BER, Note{1, text}), hex("00 00 00 00 00 00 00 01  01 04 66 69 6E 65"));
     });
+}
+
+// While these two slots run, the world's decoding flags carry SMART_POINTER.
+TEST(WholeCalls, RestoreTheFlagsWhenOpeningFails)
+{
+    test::World world(notes(), vyrLinkBer);
+    VyrMemMgrTable failing = *world.memMgr;
+    failing.beginOutput = [](VyrGlobal* world, void**, std::uint32_t*, int) -> unsigned char* {
+        raise(*world, Row::outOfMemory);
+    };
+    failing.openDecoderInput = [](VyrGlobal* world, void**, std::uint32_t*) -> unsigned char* {
+        raise(*world, Row::outOfMemory);
+    };
+    const Restore manager{world.memMgr, &failing};
+    const auto flags = [&] { return std::tuple{world.encFlags, world.decFlags, world.nestedDecFlags, world.block->state}; };
+    const auto before = flags();
+
+    world.encode(VYR_BER, Note{1, nullptr});
+    EXPECT_EQ(world.code(), VYR_RC_OUT_OF_MEMORY);
+    EXPECT_EQ(flags(), before);
+    EXPECT_FALSE(world.decode<Note>(VYR_BER, hex("30 03 02 01 01")));
+    EXPECT_EQ(world.code(), VYR_RC_OUT_OF_MEMORY);
+    EXPECT_EQ(flags(), before);
 }
 
 TEST(WholeCalls, LeaveNothingOfAnInputThatIsCutOff)

@@ -321,6 +321,12 @@ TEST_F(Calls, CleanUpAfterAFaultAndSurviveOneInIt)
     EXPECT_EQ(cleaned, 2);
 }
 
+TEST_F(Calls, EndAtAFaultBeforeTheWorkBegins)
+{
+    world.controlTable = reinterpret_cast<const VyrControlTable*>(badPointer);
+    EXPECT_EQ(world.trap([](Call&) { ADD_FAILURE(); }), 14);
+}
+
 // A call inside another catches its own faults, also when it did not ask for it: else they would pass by its clean-up.
 TEST_F(Calls, NestAndEndFromTheInsideOut)
 {
@@ -426,6 +432,26 @@ TEST_F(Calls, LeaveTheProgramsHandlerInPlace)
     other.join();
     sigaction(SIGSEGV, &before, nullptr);
     EXPECT_TRUE(caught);
+}
+
+TEST_F(Calls, KeepAHandlerInstalledDuringTheCallAndRestoreTheRest)
+{
+    struct sigaction own = {};
+    own.sa_handler = [](int) {};
+    struct sigaction segvBefore, busBefore, segvAfter, busAfter;
+    stack_t stackBefore, stackAfter;
+    sigaction(SIGSEGV, nullptr, &segvBefore);
+    sigaction(SIGBUS, nullptr, &busBefore);
+    sigaltstack(nullptr, &stackBefore);
+
+    EXPECT_EQ(world.trap([&](Call&) { sigaction(SIGBUS, &own, nullptr); }), 0);
+    sigaction(SIGSEGV, nullptr, &segvAfter);
+    sigaction(SIGBUS, &busBefore, &busAfter);
+    sigaltstack(nullptr, &stackAfter);
+    EXPECT_EQ(busAfter.sa_handler, own.sa_handler);
+    EXPECT_EQ(segvAfter.sa_handler, segvBefore.sa_handler);
+    EXPECT_EQ(stackAfter.ss_sp, stackBefore.ss_sp);
+    EXPECT_EQ(stackAfter.ss_flags, stackBefore.ss_flags);
 }
 
 // A fault ends the process as it does in any program, without a sanitizer's report.
