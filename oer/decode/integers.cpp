@@ -44,19 +44,11 @@ template <class Field>
     store<Field>(decoder.linkPlain(place, sizeof(Field)), static_cast<Field>(number));
 }
 
-// A number that fits its field, with at least eight octets behind its start in the window.
-template <class Field, bool isFixed>
-[[gnu::always_inline]] inline void readShortInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+// word: holds the count octets at its high end.
+template <class Field>
+[[gnu::always_inline]] inline void takeNumber(Decoder& decoder, const Type& type, std::uint8_t* place,
+                                              const std::uint8_t* octets, unsigned count, std::uint64_t word)
 {
-    const Octets window = decoder.input.window();
-    if (window.size() <= 8 || decoder.trace) [[unlikely]]
-        return readInteger(decoder, type, place);
-    const std::uint8_t* const octets = window.data() + !isFixed;
-    const unsigned count = isFixed ? type.fixedSize : window[0];
-    if (!isFixed && count - 1 >= sizeof(Field)) [[unlikely]]
-        return readInteger(decoder, type, place);
-
-    const std::uint64_t word = fromBigEndian(load<std::uint64_t>(octets));
     const unsigned shift = 64 - 8 * count;
     const std::uint64_t number =
         type.isSentSigned ? static_cast<std::uint64_t>(static_cast<std::int64_t>(word) >> shift) : word >> shift;
@@ -64,6 +56,35 @@ template <class Field, bool isFixed>
         return readInteger(decoder, type, place);
     decoder.input.continueAt(octets + count);
     type.isPointer ? storePointed<Field>(decoder, type, place, number) : store<Field>(place, static_cast<Field>(number));
+}
+
+// The same as readShortInteger for the last octets of a window, which is all of a small message.
+template <class Field, bool isFixed>
+[[gnu::noinline]] void readLastInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.empty() || decoder.trace) return readInteger(decoder, type, place);
+    const std::uint8_t* const octets = window.data() + !isFixed;
+    const unsigned count = isFixed ? type.fixedSize : window[0];
+    if (count - 1 >= sizeof(Field) || count + !isFixed > window.size()) return readInteger(decoder, type, place);
+
+    std::uint64_t word = 0;
+    for (unsigned index = count; index-- > 0;) word = word >> 8 | std::uint64_t{octets[index]} << 56;
+    takeNumber<Field>(decoder, type, place, octets, count, word);
+}
+
+// A number that fits its field, with at least eight octets behind its start in the window.
+template <class Field, bool isFixed>
+[[gnu::always_inline]] inline void readShortInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
+{
+    const Octets window = decoder.input.window();
+    if (window.size() <= 8 || decoder.trace) [[unlikely]]
+        return readLastInteger<Field, isFixed>(decoder, type, place);
+    const std::uint8_t* const octets = window.data() + !isFixed;
+    const unsigned count = isFixed ? type.fixedSize : window[0];
+    if (!isFixed && count - 1 >= sizeof(Field)) [[unlikely]]
+        return readInteger(decoder, type, place);
+    takeNumber<Field>(decoder, type, place, octets, count, fromBigEndian(load<std::uint64_t>(octets)));
 }
 
 template <class Field>

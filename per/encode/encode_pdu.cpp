@@ -42,7 +42,8 @@ Bit writeTraced(Encoder& encoder, const Type& type, const std::uint8_t* place)
 int vyrPerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
 {
     static constexpr EncodeRules rules{Registry::perCoder};
-    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) { return encodeRoot(call); });
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(
+        flags, [](EncodeCall & call) __attribute__((always_inline)) { return encodeRoot(call); });
 }
 
 } // namespace vyr
