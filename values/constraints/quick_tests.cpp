@@ -42,9 +42,10 @@ bool anyCharacters(const CheckedType&, const std::uint8_t*, std::size_t) { retur
     constexpr std::uint64_t mask = 0x80 * eachOctet;
     if (length <= 8)
         return (topBits(std::uint64_t{load<std::uint32_t>(text)} << 32 | load<std::uint32_t>(text + length - 4)) & mask) == 0;
-    std::uint64_t outside = topBits(load<std::uint64_t>(text + length - 8));
-    for (; length > 8; text += 8, length -= 8) outside |= topBits(load<std::uint64_t>(text));
-    return (outside & mask) == 0;
+    const std::uint8_t* const last = text + length - 8;
+    for (; text < last; text += 8)
+        if (topBits(load<std::uint64_t>(text)) & mask) return false;
+    return (topBits(load<std::uint64_t>(last)) & mask) == 0;
 }
 
 [[gnu::always_inline]] inline bool allInTable(const CheckedType& type, const std::uint8_t* text, std::size_t length)

@@ -2,7 +2,7 @@
 // the trail when a part goes to the evaluator, which may have a message to write.
 #include "values/constraints/type_walker.hpp"
 
-#include "core/call/frame.hpp"
+#include "core/base/undo.hpp"
 #include "core/model/facts.hpp"
 #include "values/constraints/relation_scopes.hpp"
 #include "values/constraints/steps.hpp"
@@ -14,64 +14,66 @@ struct Trail
 {
     Trail(Trail* outer, const CheckStep* step, const std::uint8_t* base) : outer{outer}, step{step}, base{base} {}
 
-    Trail* outer;          // nullptr: this is a Start
+    // Where a walk begins: in the value of the innermost frame, or, without a step, outside the outermost value.
+    Trail(Check& check, const CheckStep* step, const std::uint8_t* block) : Trail{nullptr, step, nullptr}
+    {
+        this->check = &check;
+        this->block = block;
+        frame = check.world.frames;
+    }
+
+    Trail* outer;
     const CheckStep* step; // that entered the value, and its base
     const std::uint8_t* base;
     std::uint64_t number; // of the current element; set for lists only
-    Trail* inner;         // set by startOf
+
+    // Set by giveFrame, at most once.
+    Check* check = nullptr;
+    const std::uint8_t* block; // that the value lies in
+    VyrFrame* frame;
+    VyrFrame ownFrame;
 };
 
 namespace {
 
-// Where a walk began: in a value that has its frame already, or, without a step, outside the outermost value.
-struct Start : Trail
-{
-    Start(Check& check, const CheckStep* step, const std::uint8_t* block)
-        : Trail{nullptr, step, nullptr}, check{check}, block{block}
-    {
-    }
-
-    Check& check;
-    const std::uint8_t* block;
-};
-
-Start& startOf(Trail* trail)
-{
-    trail->inner = nullptr;
-    for (; trail->outer; trail = trail->outer) trail->outer->inner = trail;
-    return static_cast<Start&>(*trail);
-}
-
 // ---- From a step to the evaluator ----
 
-// Makes the frames of the values inside whole, and evaluates the part in the innermost one. The frame of whole stands already.
-void evaluateInside(Check& check, const Trail& whole, const CheckStep& part, const std::uint8_t* partBase,
-                    const std::uint8_t* block)
+// Names a part in the frame of the value that holds it. Returns the block that the part's place lies in.
+const std::uint8_t* descend(const Trail& whole, const CheckStep& part, const std::uint8_t* place)
 {
-    const CheckStep& step = whole.inner ? *whole.inner->step : part;
-    const std::uint8_t* const place = (whole.inner ? whole.inner->base : partBase) + step.offset;
-    VyrFrame* const frame = check.world.frames;
-    if (step.component) {
-        frame->field = step.component->field;
-        frame->number = static_cast<std::int32_t>(step.component->number);
+    if (part.component) {
+        whole.frame->field = part.component->field;
+        whole.frame->number = static_cast<std::int32_t>(part.component->number);
     } else if (whole.step) {
-        frame->kind = VYR_FRAME_ELEMENT;
-        frame->number = static_cast<std::int32_t>(whole.number);
+        whole.frame->kind = VYR_FRAME_ELEMENT;
+        whole.frame->number = static_cast<std::int32_t>(whole.number);
         const CheckedType& list = *whole.step->type;
-        if (kindInfo(*list.entry).links != Links::none) block = place - list.dataOffset;
-        if (kindInfo(*list.entry).form == Form::pointer) block = place - (whole.number - 1) * list.stride;
+        if (kindInfo(*list.entry).links != Links::none) return place - list.dataOffset;
+        if (kindInfo(*list.entry).form == Form::pointer) return place - (whole.number - 1) * list.stride;
     }
-    if (!whole.inner) return evaluateValue(check, *step.type, place, block);
-
-    const VyrTypeEntry& type = *step.type->entry;
-    const Frame inner{check.world, type};
-    evaluateInside(check, *whole.inner, part, partBase, type.flags & VYR_TYPE_POINTER ? loadPointer(place) : block);
+    return whole.block;
 }
 
-void evaluatePart(const CheckStep& part, const std::uint8_t* base, Trail* trail)
+// To this value, and to those around it that have none yet.
+Check& giveFrame(Trail& trail)
 {
-    const Start& start = startOf(trail);
-    evaluateInside(start.check, start, part, base, start.block);
+    if (trail.check) return *trail.check;
+    trail.check = &giveFrame(*trail.outer);
+    const VyrTypeEntry& type = *trail.step->type->entry;
+    const std::uint8_t* const place = trail.base + trail.step->offset;
+    const std::uint8_t* const blockOfPlace = descend(*trail.outer, *trail.step, place);
+    trail.block = type.flags & VYR_TYPE_POINTER ? loadPointer(place) : blockOfPlace;
+    trail.ownFrame = {trail.outer->frame, nullptr, &type, 0, VYR_FRAME_FIELD};
+    trail.frame = &trail.ownFrame;
+    return *trail.check;
+}
+
+void evaluatePart(const CheckStep& part, const std::uint8_t* base, Trail& whole)
+{
+    Check& check = giveFrame(whole);
+    const Restore frames{check.world.frames, whole.frame};
+    const std::uint8_t* const place = base + part.offset;
+    evaluateValue(check, *part.type, place, descend(whole, part, place));
 }
 
 // Gives the relations the value or the DEFAULT of a component that they refer to. Returns whether it is present.
@@ -100,9 +102,9 @@ void evaluateSteps(const CheckStep* step, const std::uint8_t* base, Trail* trail
     for (; step->run != endOfSteps; ++step) {
         if (!step->type) continue;
         const ComponentPlan* const component = step->component;
-        const bool isPresent = !component || (component->isReferenced ? noteReferenced(startOf(trail).check, *component, base)
+        const bool isPresent = !component || (component->isReferenced ? noteReferenced(giveFrame(*trail), *component, base)
                                                                       : component->isPresent(base));
-        if (isPresent) evaluatePart(*step, base, trail);
+        if (isPresent) evaluatePart(*step, base, *trail);
     }
 }
 
@@ -191,7 +193,7 @@ void endOfSteps(const CheckStep*, const std::uint8_t*, Trail*) {}
 
 [[gnu::noinline]] void evaluateStep(const CheckStep* step, const std::uint8_t* base, Trail* trail)
 {
-    evaluatePart(*step, base, trail);
+    evaluatePart(*step, base, *trail);
     runSteps(step + 1, base, trail);
 }
 
@@ -209,7 +211,7 @@ void skipIfNull(const CheckStep* step, const std::uint8_t* base, Trail* trail)
 
 void referenceStep(const CheckStep* step, const std::uint8_t* base, Trail* trail)
 {
-    runSteps(step + (noteReferenced(startOf(trail).check, *step->component, base) ? 1 : 2), base, trail);
+    runSteps(step + (noteReferenced(giveFrame(*trail), *step->component, base) ? 1 : 2), base, trail);
 }
 
 StepRoutine* partsStepFor(const TypePlan& type)
@@ -228,13 +230,13 @@ StepRoutine* partsStepFor(const TypePlan& type)
 void checkValue(Check& check, const CheckedType& type, const std::uint8_t* place, const std::uint8_t* block)
 {
     if (!mayRunSteps(check)) return evaluateValue(check, type, place, block);
-    Start start{check, nullptr, block};
+    Trail start{check, nullptr, block};
     runSteps(type.self.data(), place, &start);
 }
 
 void checkParts(Check& check, const CheckedType& type, const Value& value, const std::uint8_t* block)
 {
-    Start start{check, type.self.data(), block};
+    Trail start{check, type.self.data(), block};
     walkParts(
         partsOf(value.kind()), type, value.at, start, mayRunSteps(check) ? runSteps : evaluateSteps,
         [&](const std::uint8_t* pointer, std::uint64_t size) { return value.mapped(pointer, static_cast<std::size_t>(size)); });

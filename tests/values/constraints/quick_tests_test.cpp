@@ -302,7 +302,7 @@ TEST(CheckPlan, FindsConstraintsInRecursiveTypes)
     }
 }
 
-// The walker keeps no frames, and only so many levels at a time.
+// The walker makes frames only when it meets the violation.
 TEST(CheckPlan, NamesAPartAtAnyDepth)
 {
     struct Tree
