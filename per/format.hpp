@@ -100,6 +100,7 @@ struct FastForm
     std::uint8_t bits = 0;
     std::uint8_t alignment = 0;         // mask for the end of the field
     std::uint8_t contentsAlignment = 0; // mask for the start of a string's contents
+    bool isOctetCount = false; // the field holds the number of octets less 1, and the offset from least follows in these
     bool exists = false;
 };
 

@@ -99,6 +99,18 @@ private:
                 .exists = true};
     }
 
+    // X.691 11.5.7.4: in the aligned variant, a range of more than 64K numbers.
+    FastForm octetCountForm(const Range& range, bool hasExtensionBit) const
+    {
+        const NumberField field{range.span, isAligned_};
+        if (!field.hasLength || field.bits > wordBits) return {};
+        return {.least = range.lower,
+                .span = range.span,
+                .bits = static_cast<std::uint8_t>(NumberField{field.bits / 8 - 1, true}.bits + hasExtensionBit),
+                .isOctetCount = true,
+                .exists = true};
+    }
+
     // X.691 11.9.3.6: a length below 128 is one octet with a 0 in front.
     FastForm oneOctetLength(bool hasExtensionBit) const
     {
@@ -117,8 +129,9 @@ private:
         if (!hasNumberWidth(type)) return;
         if (!range.hasLower && !type.isExtensible) type.fastForm = oneOctetLength(false);
         if (!range.hasUpper) return;
-        if (!type.isExtensible || rootHoldsAll(table_, *type.entry, range.lower, range.lower + range.span))
-            type.fastForm = numberForm(range.lower, range.span, type.isExtensible);
+        if (type.isExtensible && !rootHoldsAll(table_, *type.entry, range.lower, range.lower + range.span)) return;
+        type.fastForm = numberForm(range.lower, range.span, type.isExtensible);
+        if (!type.fastForm.exists) type.fastForm = octetCountForm(range, type.isExtensible);
     }
 
     // The entry's count says 256 both for 256 values and for 256 bits, so the width is taken from the bounds.
@@ -139,13 +152,15 @@ private:
         if (root.empty() || !hasNumberWidth(type)) return;
 
         const auto isGap = [](std::int64_t one, std::int64_t next) { return next != one + 1; };
-        if (!arePositions && std::ranges::adjacent_find(root, isGap) != root.end()) return;
-        const std::int64_t first = arePositions ? 0 : root.front();
-        const std::int64_t last = first + std::ssize(root) - 1;
+        const bool hasGaps = !arePositions && std::ranges::adjacent_find(root, isGap) != root.end();
+        const std::int64_t least = arePositions ? 0 : std::ranges::min(root);
+        const std::int64_t greatest = arePositions ? std::ssize(root) - 1 : std::ranges::max(root);
         const bool fits = withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) {
-            return std::in_range<Number>(first) && std::in_range<Number>(last);
+            return std::in_range<Number>(least) && std::in_range<Number>(greatest);
         });
-        if (fits) type.fastForm = numberForm(static_cast<std::uint64_t>(first), root.size() - 1, type.isExtensible);
+        if (!fits) return;
+        type.fastForm = numberForm(hasGaps ? 0 : static_cast<std::uint64_t>(least), root.size() - 1, type.isExtensible);
+        if (hasGaps) type.rootEnumerators = root;
     }
 
     // ---- Strings and lists ----
@@ -184,8 +199,17 @@ private:
 
         const bool dependsOnWorld =
             isCharacters && !vyr_is_kmc_string(type.entry->subKind) && hasFlag(type, VYR_TYPE_PER_BOUNDS | VYR_TYPE_EXTENSIBLE);
-        if (dependsOnWorld || unitBits == 0 || isWide(type) || isTimeText(type) || isIri(type) || type.form == Form::fixed)
+        if (dependsOnWorld || unitBits == 0 || isWide(type) || isIri(type) || (type.form == Form::fixed && !isBitField(type)))
             type.fastForm.exists = false;
+    }
+
+    // A BIT STRING of one size that fills its integer or array, and fits one word.
+    static bool isBitField(const Type& type)
+    {
+        const std::uint64_t bits = type.sizes.lower;
+        const bool hasWidth = type.entry->kind != VYR_KIND_BIT_STRING_INT || (std::has_single_bit(type.size) && type.size <= 8);
+        return type.unit == Unit::bit && !type.isPointer && type.sizes.isFixed() && bits - 1 < wordBits && hasWidth &&
+               bits == type.capacity && std::cmp_equal(bits, type.entry->bound);
     }
 
     void planList(Type& type) const

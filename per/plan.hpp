@@ -71,6 +71,8 @@ struct Type : TypePlan
     std::uint32_t rangeBits; // huge INTEGER with both bounds: of their distance
     bool isRangeOfOctet;     // the distance is 255
 
+    std::span<const std::int32_t> rootEnumerators; // ENUMERATED whose fastForm is an index into these, not the number
+
     // Strings, lists and arcs.
     SizeRule sizes;
     std::uint64_t maxSize; // the bound in the type's entry

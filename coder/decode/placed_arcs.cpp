@@ -10,6 +10,13 @@ namespace {
 
 using Arc = std::uint32_t;
 
+// Whether the value is a count and an array of 32-bit arcs, in place.
+bool isArrayOfArcs(const TypePlan& type, const std::uint8_t* place)
+{
+    return type.form == Form::varying && place && !type.isPointer && type.stride == sizeof(Arc) &&
+           type.entry->lenWidth == sizeof(Arc);
+}
+
 // Writes up to contents.size() + 1 arcs and returns their number, or 0 for contents that the fast path leaves alone.
 [[gnu::always_inline]] inline std::size_t unpack(std::span<const std::uint8_t> contents, std::uint8_t* arcs)
 {
@@ -57,6 +64,11 @@ using Arc = std::uint32_t;
         return true;
     }
     if (arcs.size() > roomFor(type, place)) return false;
+    if (isArrayOfArcs(type, place)) {
+        store<std::uint16_t>(place, static_cast<std::uint16_t>(arcs.size()));
+        copyShort(place + type.dataOffset, reinterpret_cast<const std::uint8_t*>(arcs.data()), arcs.size_bytes());
+        return true;
+    }
     PlacedList list{builder, type, place, arcs.size()};
     for (const Arc arc : arcs) storeInteger(list.next(), width, arc);
     list.finish();
@@ -70,10 +82,8 @@ bool placeShortArcs(ValueBuilder& builder, const TypePlan& type, std::uint8_t* p
 {
     if (contents.size() - 1 >= shortArcsOctets) return false;
 
-    // An array of 32-bit arcs in place takes them directly, if it has room for as many as the contents could hold.
-    const bool isInPlace = type.form == Form::varying && place && !type.isPointer;
-    const bool isDirect = isInPlace && type.stride == sizeof(Arc) && type.entry->lenWidth == sizeof(Arc) &&
-                          contents.size() < std::min<std::uint64_t>(type.capacity, mostArcs);
+    // An array takes the arcs directly if it has room for as many as the contents could hold.
+    const bool isDirect = isArrayOfArcs(type, place) && contents.size() < std::min<std::uint64_t>(type.capacity, mostArcs);
     if (!isDirect) return placeFromBuffer(builder, type, place, contents, mostArcs);
     const std::size_t count = unpack(contents, place + type.dataOffset);
     store<std::uint16_t>(place, static_cast<std::uint16_t>(count));

@@ -123,8 +123,9 @@ ReadRoutine* fastIntegerReader(const Type& type)
 void readEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const std::uint8_t first = decoder.input.octet();
-    if (first > 127 || type.holdsPosition || type.isPointer || decoder.trace) [[unlikely]]
+    if (first > 127 || type.holdsPosition || decoder.trace) [[unlikely]]
         return readEnumeratedSlowPath(decoder, type, place, first);
+    if (type.isPointer) return storeNumber(decoder, type, place, first, true, Row::integerTooLong);
     storeInteger(place, type.lengthWidth, first);
 }
 

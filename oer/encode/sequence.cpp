@@ -82,14 +82,17 @@ bool isAnySent(VyrGlobal& world, const Members& members, const std::uint8_t* val
     bits.finish();
 }
 
+void putComponent(Encoder& encoder, const Component& member, const std::uint8_t* value, Frame& part)
+{
+    part.enter(member.field, member.number, *member.entry);
+    encoder.write(*member.oer, value + member.offset);
+}
+
 [[gnu::always_inline]] inline void putComponents(Encoder& encoder, const Members& members, const std::uint8_t* value,
                                                  Frame& part)
 {
-    for (const Component& member : members.components) {
-        if (member.hasPreambleBit && !isSent(encoder.world, member, value)) continue;
-        part.enter(member.field, member.number, *member.entry);
-        encoder.write(*member.oer, value + member.offset);
-    }
+    for (const Component& member : members.components)
+        if (!member.hasPreambleBit || isSent(encoder.world, member, value)) putComponent(encoder, member, value, part);
 }
 
 void checkGroup(VyrGlobal& world, const Addition& group, const std::uint8_t* value, Frame& part)
@@ -137,9 +140,7 @@ void putAddition(Encoder& encoder, const Addition& addition, const std::uint8_t*
     return layout.holder && KeptAdditions{world, layout.holder, value}.count() != 0;
 }
 
-} // namespace
-
-void writeSequence(Encoder& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void putSequenceSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
     const Layout& layout = *type.layout;
@@ -158,6 +159,42 @@ void writeSequence(Encoder& encoder, const Type& type, const std::uint8_t* value
     if (isExtended) putAdditions(encoder, layout, value, part);
     if (encoder.trace) [[unlikely]]
         encoder.trace->close();
+}
+
+// The preamble fits a register, which then tells which components to write.
+[[gnu::noinline]] void putWithPreamble(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    VyrGlobal& world = encoder.world;
+    const Layout& layout = *type.layout;
+    const bool isExtended =
+        type.isExtensible && (!layout.additions.empty() || layout.holder) && hasAdditions(world, layout, value);
+    std::uint64_t map = isExtended;
+    for (const Component* const member : layout.root.inPreamble) map = map << 1 | isSent(world, *member, value);
+    const unsigned bits = layout.root.preambleBits + type.isExtensible;
+    encoder.putNumber(map << (-bits & 7), (bits + 7) / 8);
+    map = std::rotr(map, static_cast<int>(layout.root.preambleBits));
+
+    Frame part{world, VYR_FRAME_FIELD};
+    for (const Component& member : layout.root.components)
+        if (!member.hasPreambleBit || ((map = std::rotl(map, 1)) & 1) != 0) putComponent(encoder, member, value, part);
+    if (isExtended) putAdditions(encoder, layout, value, part);
+}
+
+[[gnu::noinline]] void putWithoutPreamble(Encoder& encoder, const Members& root, const std::uint8_t* value)
+{
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    for (const Component& member : root.components) putComponent(encoder, member, value, part);
+}
+
+} // namespace
+
+void writeSequence(Encoder& encoder, const Type& type, const std::uint8_t* value)
+{
+    const Members& root = type.layout->root;
+    if (encoder.trace || root.preambleBits >= 64) [[unlikely]]
+        return putSequenceSlowPath(encoder, type, value);
+    type.isExtensible || root.preambleBits != 0 ? putWithPreamble(encoder, type, value)
+                                                : putWithoutPreamble(encoder, root, value);
 }
 
 } // namespace vyr::oer

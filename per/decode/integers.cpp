@@ -28,6 +28,41 @@ Bit readInRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
     return type.readSlow(decoder, type, bit, value);
 }
 
+template <class Number>
+Bit readInWideRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    const FastForm& form = type.fastForm;
+    const BitReader& in = decoder.in;
+    const Bit start = roundUp(bit + form.bits, 7);
+    if (!in.hasBits(start)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
+    const std::uint64_t count = 1 + in.peek(bit, form.bits);
+    const Bit end = start + 8 * count;
+    const bool isPadded = in.peek(bit + form.bits, static_cast<unsigned>(start - bit - form.bits)) == 0;
+    if (count > static_cast<unsigned>(unsignedLength(form.span)) || !isPadded || !in.hasBits(end)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
+
+    const std::uint64_t word = in.word(start);
+    const std::uint64_t offset = word >> (64 - 8 * count);
+    const auto number = static_cast<Number>(form.least + offset);
+    const bool fits = offset <= form.span && static_cast<std::uint64_t>(number) == form.least + offset;
+    if (!fits || (word >> 56 == 0 && count != 1)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
+    store<Number>(value, number);
+    return end;
+}
+
+template <class Number>
+Bit readRootEnumerator(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
+{
+    const Bit end = type.fastForm.endFrom(bit);
+    const std::uint64_t index = decoder.in.hasBits(end) ? decoder.in.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
+    if (index > type.fastForm.span) [[unlikely]]
+        return type.readSlow(decoder, type, bit, value);
+    store<Number>(value, static_cast<Number>(type.rootEnumerators[static_cast<std::size_t>(index)]));
+    return end;
+}
+
 // Up to six octets in their shortest form.
 template <class Number>
 Bit readWithoutBounds(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
@@ -111,7 +146,9 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
 Read* fastReader(const Type& type, bool hasRange)
 {
     if (!type.fastForm.exists) return nullptr;
-    return withNumberType(type.lengthWidth, type.isSigned, [hasRange]<class Number>(Number) -> Read* {
+    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Read* {
+        if (type.fastForm.isOctetCount) return readInWideRange<Number>;
+        if (!type.rootEnumerators.empty()) return readRootEnumerator<Number>;
         return hasRange ? readInRange<Number> : readWithoutBounds<Number>;
     });
 }

@@ -25,6 +25,21 @@ void join(Decoder& decoder, Fragments& fragments, Fragment fragment, Bit& bit, S
 
 OpenTypeReader::OpenTypeReader(Decoder& decoder, Bit bit, Row ifEmpty) : decoder_{decoder}
 {
+    // The usual length takes one octet; padding in front of it counts as its leading zeros.
+    start_ = roundUp(bit + 8, decoder.isAligned ? 7 : 0);
+    const std::uint64_t length = decoder.in.hasBits(start_) ? decoder.in.peek(bit, static_cast<unsigned>(start_ - bit)) : 0;
+    if (length - 1 >= 127) [[unlikely]] {
+        beginSlowPath(bit, ifEmpty);
+        return;
+    }
+    end_ = start_ + 8 * length;
+    outerLimit_ = decoder.in.narrow(end_);
+}
+
+void OpenTypeReader::beginSlowPath(Bit bit, Row ifEmpty)
+{
+    Decoder& decoder = decoder_;
+    start_ = 0;
     Fragments fragments{decoder};
     const Fragment first = fragments.next(bit);
     if (first.count == 0 && ifEmpty != Row::noMessage) decoder.fail(bit, ifEmpty);

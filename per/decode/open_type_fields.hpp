@@ -39,6 +39,8 @@ private:
         Bit behind = 0;
     };
 
+    [[gnu::noinline]] void beginSlowPath(Bit bit, Row ifEmpty);
+
     Decoder& decoder_;
     Bit start_ = 0;
     Bit end_ = 0;

@@ -80,8 +80,8 @@ void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 
 // ---- The fast path ----
 
-// isRange: the contents are characters, of an alphabet that is one.
-template <Storage storage, Contents contents, bool isRange = false>
+// isRange: the contents are characters, and Alphabet::isRange holds. isTime: they are the text of a time.
+template <Storage storage, Contents contents, bool isRange = false, bool isTime = false>
 Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const FastForm& form = type.fastForm;
@@ -94,6 +94,8 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     const Bit end = start + length * unitBitsOf(type, contents);
     if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
         !isPlainString(decoder.builder, type, place, length)) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
+    if (isTime && (length == 0 || decoder.isCompatible(compat::timeTextsAsOctets))) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
 
     const auto count = static_cast<std::size_t>(length);
@@ -112,8 +114,24 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     const bool isText = storage == Storage::pointedText || (storage == Storage::other && type.form == Form::text);
     if (isText && (contents != Contents::characters || type.alphabet->codeOf[0] != Alphabet::none))
         checkNoNul(decoder, end, {data, count});
-    if constexpr (contents == Contents::utf8)
-        if (!isAscii({data, count}) && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
+    const bool needsCheck = isTime || (contents == Contents::utf8 && !isAscii({data, count}));
+    if (needsCheck && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
+    return end;
+}
+
+// A BIT STRING of one size, in an integer or an array.
+Bit readBitField(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
+{
+    const FastForm& form = type.fastForm;
+    const Bit start = roundUp(bit + form.bits, form.contentsAlignment);
+    const Bit end = start + type.capacity;
+    if (!decoder.in.hasBits(end) || decoder.in.peek(bit, static_cast<unsigned>(start - bit)) != 0) [[unlikely]]
+        return type.readSlow(decoder, type, bit, place);
+    const std::uint64_t bits = decoder.in.word(start) & ~(UINT64_MAX >> type.capacity);
+    if (type.entry->kind == VYR_KIND_BIT_STRING_INT)
+        storeInteger(place, static_cast<int>(type.size), bits >> (64 - 8 * type.size));
+    else
+        storeTopOctets(place, bits, (type.capacity + 7) / 8);
     return end;
 }
 
@@ -263,7 +281,11 @@ Bit readString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 Readers stringReaders(const Type& type)
 {
     if (!type.fastForm.exists) return {readString};
+    if (type.form == Form::fixed) return {readString, readBitField};
     const auto fastPath = [&]<Storage storage>(std::integral_constant<Storage, storage>) -> Read* {
+        if (isTimeText(type))
+            return type.alphabet ? readShortString<storage, Contents::characters, true, true>
+                                 : readShortString<storage, Contents::octets, false, true>;
         switch (type.contents) {
             case Contents::bits: return readShortString<storage, Contents::bits>;
             case Contents::utf8: return readShortString<storage, Contents::utf8>;

@@ -54,10 +54,11 @@ Writers booleanWriters();
 Writers stringWriters(const Type& type);
 Writers arcsWriters(const Type& type);
 Writers listWriters(const Type& type);
+Writers sequenceWriters(const Type& type);
 Writers choiceWriters(const Type& type);
 
 Write writeNull, writeHugeInteger, writeReal, writeClockTime, writeTime;
-Write writeSequence, writeOpenType, writeContaining;
+Write writeOpenType, writeContaining;
 
 // A string whose units are octets or bits, wherever they lie.
 Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length);

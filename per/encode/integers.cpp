@@ -31,6 +31,32 @@ Bit writeInRange(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
     return end;
 }
 
+template <class Number>
+Bit writeInWideRange(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const FastForm& form = type.fastForm;
+    const std::uint64_t offset = static_cast<std::uint64_t>(load<Number>(value)) - form.least;
+    const Bit start = roundUp(bit + form.bits, 7);
+    if (offset > form.span || !encoder.out.hasRoom(start + wordBits)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
+    const auto count = static_cast<unsigned>(unsignedLength(offset));
+    encoder.out.store(bit, count - 1, form.bits);
+    return encoder.out.store(start, offset, 8 * count);
+}
+
+template <class Number>
+Bit writeRootEnumerator(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const std::span<const std::int32_t> root = type.rootEnumerators;
+    const auto number = load<Number>(value);
+    std::size_t index = 0;
+    while (index != root.size() && !std::cmp_equal(root[index], number)) ++index;
+    const Bit end = type.fastForm.endFrom(bit);
+    if (index == root.size() || !encoder.out.hasRoom(end)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
+    return encoder.out.store(bit, index, static_cast<unsigned>(end - bit));
+}
+
 // The length and up to six octets are one field.
 template <class Number>
 Bit writeWithoutBounds(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
@@ -105,7 +131,9 @@ Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint
 Write* fastWriter(const Type& type, bool hasRange)
 {
     if (!type.fastForm.exists) return nullptr;
-    return withNumberType(type.lengthWidth, type.isSigned, [hasRange]<class Number>(Number) -> Write* {
+    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Write* {
+        if (type.fastForm.isOctetCount) return writeInWideRange<Number>;
+        if (!type.rootEnumerators.empty()) return writeRootEnumerator<Number>;
         return hasRange ? writeInRange<Number> : writeWithoutBounds<Number>;
     });
 }

@@ -41,7 +41,7 @@ Writers writersOf(const Type& type)
         case Family::objectIdentifier: return arcsWriters(type);
         case Family::timeStruct: return {writeClockTime};
         case Family::timeText: return {writeTime};
-        case Family::structure: return {writeSequence};
+        case Family::structure: return sequenceWriters(type);
         case Family::choice: return choiceWriters(type);
         case Family::setOf:
         case Family::sequenceOf: return listWriters(type);

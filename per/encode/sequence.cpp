@@ -1,5 +1,6 @@
 // SET and SEQUENCE (X.691 19 and 21). The components of a SET stand in the table in the order of their tags.
 #include <algorithm>
+#include <bit>
 
 #include "coder/encode/defaults.hpp"
 #include "core/call/frame.hpp"
@@ -178,8 +179,6 @@ Bit writeAddition(Encoder& encoder, std::span<const Component> members, Bit bit,
     encoder.trace->structure(type, TraceRecord::About::fieldCount, static_cast<std::uint64_t>(count) + type.hasFixedSyntax);
 }
 
-} // namespace
-
 Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     if (encoder.trace) [[unlikely]]
@@ -198,6 +197,44 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
                 bit = writeComponent(encoder, part, component, bit, value);
     }
     return isExtended ? writeAdditions(encoder, type, bit, value) : bit;
+}
+
+// The preamble fits a register, which then tells which components to write.
+Bit writeShortSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    if (!encoder.out.hasRoom(bit + type.preambleBits)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
+    const bool isExtended = type.isExtensible && (!type.additions.empty() || type.holder) && hasAdditions(encoder, type, value);
+    std::uint64_t map = isExtended;
+    for (const Component* component = type.firstWithBit; component; component = component->nextWithBit)
+        map = map << 1 | isSent(encoder, *component, value);
+    bit = encoder.out.store(bit, map, type.preambleBits);
+    map = std::rotr(map, static_cast<int>(type.preambleBits - type.isExtensible));
+    {
+        Frame part{encoder.world, VYR_FRAME_FIELD};
+        for (const Component& component : type.root)
+            if (!component.hasBit || ((map = std::rotl(map, 1)) & 1) != 0)
+                bit = writeComponent(encoder, part, component, bit, value);
+    }
+    return isExtended ? writeAdditions(encoder, type, bit, value) : bit;
+}
+
+// No preamble: all components are mandatory.
+Bit writeFixedSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    if (encoder.trace) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
+    Frame part{encoder.world, VYR_FRAME_FIELD};
+    for (const Component& component : type.root) bit = writeComponent(encoder, part, component, bit, value);
+    return bit;
+}
+
+} // namespace
+
+Writers sequenceWriters(const Type& type)
+{
+    if (type.preambleBits > wordBits) return {writeSequence};
+    return {writeSequence, type.preambleBits == 0 ? writeFixedSequence : writeShortSequence};
 }
 
 } // namespace vyr::per

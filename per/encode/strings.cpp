@@ -40,7 +40,55 @@ namespace {
     return bit;
 }
 
+// For an alphabet that is a range, and a count that is not 0.
+[[gnu::always_inline]] inline bool isInRange(const Alphabet& alphabet, const std::uint8_t* text, std::size_t count)
+{
+    if (count < 4) return (alphabet.outsideRange(text[0] | text[count / 2] << 8 | text[count - 1] << 16) & 0xFFFFFF) == 0;
+    if (count < 8)
+        return alphabet.outsideRange(std::uint64_t{load<std::uint32_t>(text)} << 32 | load<std::uint32_t>(text + count - 4)) ==
+               0;
+    std::uint64_t outside = alphabet.outsideRange(load<std::uint64_t>(text + count - 8));
+    for (std::size_t at = 0; at + 8 < count; at += 8) outside |= alphabet.outsideRange(load<std::uint64_t>(text + at));
+    return outside == 0;
+}
+
+// The low 7 bits of each of eight octets, side by side.
+constexpr std::uint64_t gatherCodes(std::uint64_t octets)
+{
+    octets = (octets >> 1 & 0x3F803F803F803F80) | (octets & 0x007F007F007F007F);
+    octets = (octets >> 2 & 0x0FFFC0000FFFC000) | (octets & 0x00003FFF00003FFF);
+    return (octets >> 4 & 0x00FFFFFFF0000000) | (octets & 0x000000000FFFFFFF);
+}
+
+// As storeCharacters, but eight at a time where the alphabet is a range.
+[[gnu::always_inline]] inline Bit storeText(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text,
+                                            std::size_t count)
+{
+    if (alphabet.isRange && alphabet.bits == 8 && isInRange(alphabet, text, count))
+        return encoder.out.storeOctets(bit, text, count);
+    while (count >= 8 && alphabet.isRange && alphabet.bits == 7) {
+        const std::uint64_t eight = fromBigEndian(load<std::uint64_t>(text));
+        if (alphabet.outsideRange(eight) != 0) break;
+        bit = encoder.out.store(bit, gatherCodes(eight), 8 * 7);
+        text += 8;
+        count -= 8;
+    }
+    return count != 0 ? storeCharacters(encoder, alphabet, bit, text, count) : bit;
+}
+
 // ---- The fast path ----
+
+// A BIT STRING of one size, in an integer or an array. Named bits make no difference: stripped zeros are filled in again.
+Bit writeBitField(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
+{
+    const Bit start = roundUp(bit + type.fastForm.bits, type.fastForm.contentsAlignment);
+    if (!encoder.out.hasRoom(start + type.capacity)) [[unlikely]]
+        return type.writeSlow(encoder, type, bit, value);
+    encoder.out.store(bit, 0, static_cast<unsigned>(start - bit));
+    if (type.entry->kind != VYR_KIND_BIT_STRING_INT) return encoder.out.storeBits(start, value, type.capacity);
+    const std::uint64_t bits = loadUnsigned(value, static_cast<int>(type.size)) >> (8 * type.size - type.capacity);
+    return encoder.out.store(start, bits, type.capacity);
+}
 
 template <Form form, Contents contents>
 Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
@@ -64,11 +112,16 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
         return type.writeSlow(encoder, type, bit, value);
     if constexpr (contents == Contents::utf8)
         if (!isAscii({data, count})) return type.writeSlow(encoder, type, bit, value);
+    if constexpr (contents == Contents::bits) {
+        const bool mayBeStripped = type.entry->index != 0 && length > type.sizes.lower; // named bits
+        if (mayBeStripped && !(data[(count - 1) / 8] & 0x80 >> (count - 1) % 8))
+            return type.writeSlow(encoder, type, bit, value);
+    }
 
     encoder.out.store(bit, length - fastForm.bias, static_cast<unsigned>(lengthEnd - bit));
     if (length == 0) return lengthEnd;
     if constexpr (contents == Contents::bits) return encoder.out.storeBits(start, data, count);
-    if constexpr (contents == Contents::characters) return storeCharacters(encoder, *type.alphabet, start, data, count);
+    if constexpr (contents == Contents::characters) return storeText(encoder, *type.alphabet, start, data, count);
     return encoder.out.storeOctets(start, data, count);
 }
 
@@ -170,7 +223,7 @@ Bit writeCharacterString(Encoder& encoder, const Type& type, Bit bit, const std:
     return writeUnits(encoder, type, bit, rule, piece.data, piece.length, Unit::octet, alphabet->bits,
                       [&](Bit at, const std::uint8_t* text, std::uint64_t count) {
                           encoder.out.reserve(at, count * alphabet->bits);
-                          return storeCharacters(encoder, *alphabet, at, text, static_cast<std::size_t>(count));
+                          return storeText(encoder, *alphabet, at, text, static_cast<std::size_t>(count));
                       });
 }
 
@@ -237,9 +290,8 @@ Bit writeKeptEncoding(Encoder& encoder, const Component& holder, const Type& typ
 
 Writers stringWriters(const Type& type)
 {
-    const VyrTypeEntry& entry = *type.entry;
-    const bool hasNames = type.unit == Unit::bit && entry.index != 0;
-    const bool isShort = type.fastForm.exists && !hasNames && !(entry.flags & VYR_TYPE_OBJECT_HANDLE);
+    if (type.fastForm.exists && type.form == Form::fixed) return {writeBitString, writeBitField};
+    const bool isShort = type.fastForm.exists && !isTimeText(type) && !(type.entry->flags & VYR_TYPE_OBJECT_HANDLE);
     const auto writers = [isShort](Write* slow, Write* fast) { return Writers{slow, isShort ? fast : nullptr}; };
     switch (type.contents) {
         case Contents::bits: return writers(writeBitString, shortStringWriter<Contents::bits>(type.form));

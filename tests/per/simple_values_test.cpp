@@ -36,6 +36,11 @@ TEST(PerNumbers, takeTheFieldOfTheirRange)
     cases.add("all of 64 bits", integer.range(INT64_MIN, INT64_MAX), INT64_MAX,
               {aligned("111 | xFFFFFFFFFFFFFFFF"), unaligned("xFFFFFFFFFFFFFFFF")});
 
+    const Type wide = integer.range(-1, 0xFFFFFF - 1);
+    cases.add("three octets of three", between<int32_t>(t, wide), Between<int32_t>{.value = 0xABCDEF - 1},
+              {aligned("1 10 | xABCDEF 1"), unaligned("1 xABCDEF 1")});
+    cases.add("outside a wide root", wide.extensible(), -2, both("1 | x01 xFE"));
+
     cases.refuseValue("above its range", between<int32_t>(t, integer.range(0, 10)), Between<int32_t>{.value = 11}, 17,
                       "'value'");
     cases.refuse<int32_t>("a field beyond the range", integer.range(0, 5), "E0", 17, "value = 7");
@@ -56,6 +61,16 @@ TEST(PerNumbers, areOutsideTheRootWhereItHasAGap)
     cases.add("in an intersection", gaps, 6, both("0 110"));
     cases.add("between the parts", gaps, 2, both("1 | x01 x02"));
     cases.add("in half of the intersection", gaps, 5, both("1 | x01 x05"));
+    cases.run();
+}
+
+TEST(PerNumbers, inAWideAlignedRangeTakeTheirShortestForm)
+{
+    CoderCases cases{"PER"};
+    const Type wide = cases.types.integer().range(0, 0x800000);
+    cases.refuse<int32_t>("a needless zero", wide, aligned("01 | x007F"), 5, "D0037");
+    cases.refuse<int32_t>("beyond the range", wide, aligned("10 | x800001"), 17, "8388609");
+    cases.refuse<int32_t>("more octets than the range has", wide, aligned("11 | x01000000"), 17, "16777216");
     cases.run();
 }
 
@@ -107,6 +122,9 @@ TEST(PerStrings, arePaddedUnlessShortOrEmpty)
     addBetween(cases, "none of up to two", t.octetString().size(0, 2), bytes(""), "00");
     addBetween(cases, "no bits, in place", t.bitString().size(0, 8), Varying<uint8_t, 1>{}, "0000");
     addBetween(cases, "16 bits", t.bitString().size(16), bitsOf("ab", 16), "x6162");
+    addBetween(cases, "10 bits in an integer", t.bitString().size(10), std::uint16_t{0xA5C0}, "xA5 11");
+    addBetween(cases, "28 bits in an integer", t.bitString().size(28).extensible(), std::uint32_t{0x12345670},
+               "0 | x123456 0111");
     addBetween(cases, "17 bits", t.bitString().size(17), bitsOf("ab\x80", 17), "| x6162 1");
     addBetween(cases, "outside the root", t.octetString().size(1, 2).extensible(), bytes("abc"), "1 | x03 x616263");
     addBetween(cases, "digits of 12 bits at most", t.numericString().size(0, 3), pointingTo(" 0"), "10 0000 0001");

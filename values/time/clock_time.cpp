@@ -62,13 +62,11 @@ std::optional<FieldFault> findFieldFault(const TimeFields& fields)
 
 // ---- Taking a text apart ----
 
-TimeText::TimeText(std::string_view text, TimeType type) : rest{text}
+TimeText::TimeText(std::string_view text, TimeType type)
 {
-    for (std::size_t digits = type == TimeType::generalized ? 4 : 2; count < 6; ++count, digits = 2) {
-        const auto field = takeDigits(rest, digits);
-        if (!field) break;
-        fields[count] = static_cast<std::int32_t>(*field);
-    }
+    std::optional<std::uint32_t> field = type == TimeType::generalized ? takeDigits(text, 4) : takeDigits(text, 2);
+    for (; field; field = count < 6 ? takeDigits(text, 2) : std::nullopt) fields[count++] = static_cast<std::int32_t>(*field);
+    rest = text;
     if (type == TimeType::generalized && (rest.starts_with('.') || rest.starts_with(','))) {
         decimalMark = rest[0];
         fraction = leadingDigits(rest.substr(1));
