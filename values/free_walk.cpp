@@ -27,12 +27,12 @@ bool holdsData(const VyrTypeEntry& type)
     return blocks == Blocks::data || blocks == Blocks::encodedOid || blocks == Blocks::dataNodes || blocks == Blocks::openType;
 }
 
-// How the walk gets from a type to its parts: by the links of the world's plan,
+// Finds the element type and the components of a type in the world's plan.
 struct Planned
 {
     static const TypePlan& element(const VyrControlTable&, const TypePlan& type) { return *type.element; }
 
-    // use(component, its type) answers 0 to go on.
+    // use(component, its type) returns 0 to go on.
     template <class Use>
     static int withComponent(const VyrControlTable&, const TypePlan& type, std::uint32_t position, Use use)
     {
@@ -47,7 +47,7 @@ struct Planned
     }
 };
 
-// or, for another table than the world's, by planning each part on the way. So freeing never needs memory.
+// The same for a table that is not the world's: each part is planned on the stack, so freeing never needs memory.
 struct Unplanned
 {
     static TypePlan element(const VyrControlTable& table, const TypePlan& type)
@@ -109,8 +109,8 @@ public:
     }
 
 private:
-    // All functions below answer 0, or the code that ends the walk. Those with loops stay apart, so that each saves only the
-    // registers that it needs.
+    // All functions below return 0, or the code that ends the walk. Those with loops are not inlined, so that each saves only
+    // the registers that it needs.
     [[gnu::always_inline]] int walk(const TypePlan& type, const std::uint8_t* place)
     {
         if (!type.ownsOneBlock) return type.isPointer ? walkPointer(type, place) : walkValue(type, place);

@@ -123,8 +123,9 @@ TEST(PerStrings, arePaddedUnlessShortOrEmpty)
     addBetween(cases, "no bits, in place", t.bitString().size(0, 8), Varying<uint8_t, 1>{}, "0000");
     addBetween(cases, "16 bits", t.bitString().size(16), bitsOf("ab", 16), "x6162");
     addBetween(cases, "10 bits in an integer", t.bitString().size(10), std::uint16_t{0xA5C0}, "xA5 11");
-    addBetween(cases, "28 bits in an integer", t.bitString().size(28).extensible(), std::uint32_t{0x12345670},
-               "0 | x123456 0111");
+    addBetween(cases, "28 bits in an integer", t.bitString().size(28), std::uint32_t{0x12345670}, "| x123456 0111");
+    addBetween(cases, "all bits of an integer, extensible", t.bitString().size(32).extensible(), std::uint32_t{0x12345678},
+               "0 | x12345678");
     addBetween(cases, "17 bits", t.bitString().size(17), bitsOf("ab\x80", 17), "| x6162 1");
     addBetween(cases, "outside the root", t.octetString().size(1, 2).extensible(), bytes("abc"), "1 | x03 x616263");
     addBetween(cases, "digits of 12 bits at most", t.numericString().size(0, 3), pointingTo(" 0"), "10 0000 0001");
