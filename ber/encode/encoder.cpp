@@ -79,6 +79,13 @@ void Encoder<order>::endTags(Tags tags, std::size_t start, bool isConstructed)
 }
 
 template <Order order>
+void Encoder<order>::endLongContents(const Type& type, std::size_t start)
+{
+    if (isForward || type.tags.size() != 1) return endTags(type.tags, start, true);
+    putHeader(type.tags[0], true, out.written() - start);
+}
+
+template <Order order>
 void Encoder<order>::putLongPrimitive(const Type& type, Octets contents)
 {
     putPrimitive(type, contents.size(), [&] { out.put(contents); });

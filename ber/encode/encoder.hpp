@@ -181,7 +181,7 @@ public:
         store<std::uint64_t>(isForward ? cursor : cursor - sizeof(std::uint64_t), isForward ? 0 : type.definite.with(length));
         return true;
     }
-    void endLongContents(const Type& type, std::size_t start) { endTags(type.tags, start, true); }
+    void endLongContents(const Type& type, std::size_t start);
 
     // The same for any tags, such as those of a string in segments.
     template <class PutContents>

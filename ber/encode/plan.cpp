@@ -5,7 +5,6 @@
 #include <climits>
 
 #include "ber/encode/strings.hpp"
-#include "core/table/coder_plan.hpp"
 #include "core/table/fields.hpp"
 
 namespace vyr::ber::encode {
@@ -92,6 +91,8 @@ void planStructure(const VyrControlTable& table, Type& type)
         type.unsorted = unsortedIn(table, type);
 }
 
+} // namespace
+
 const Type* makeTypes(PlanMaker& maker)
 {
     const std::span<Type> types = maker.forTypes<Type>();
@@ -114,8 +115,6 @@ const Type* makeTypes(PlanMaker& maker)
     }
     return types.data();
 }
-
-} // namespace
 
 void Type::setTags(Tags all)
 {
@@ -145,7 +144,5 @@ void Type::setTags(Tags all)
     definite = {std::bit_cast<std::uint64_t>(definiteOctets), std::bit_cast<std::uint64_t>(definiteLengths)};
     indefinite = {std::bit_cast<std::uint64_t>(indefiniteOctets), std::bit_cast<std::uint64_t>(indefiniteLengths)};
 }
-
-const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berEncoder); }
 
 } // namespace vyr::ber::encode

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "core/model/value.hpp"
-#include "core/table/plan.hpp"
+#include "core/table/coder_plan.hpp"
 
 namespace vyr::ber::encode {
 
@@ -77,7 +77,8 @@ struct Type : TypePlan
 };
 
 // By type index.
-const Type* typesOf(VyrGlobal& world);
+const Type* makeTypes(PlanMaker& maker);
+inline const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berEncoder); }
 
 // The routine for a type's values, from the file of that name.
 Routine integerRoutine(const VyrControlTable& table, const Type& type);

@@ -77,7 +77,10 @@ private:
 
     static std::uint8_t* putBefore(std::uint8_t* place, std::uint32_t number)
     {
-        *--place = number & 0x7F;
+        *--place = static_cast<std::uint8_t>(number);
+        if (number < 0x80) [[likely]]
+            return place;
+        *place &= 0x7F;
         while ((number >>= 7) != 0) *--place = static_cast<std::uint8_t>(number | 0x80);
         return place;
     }

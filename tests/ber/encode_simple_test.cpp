@@ -128,6 +128,14 @@ TEST(BerEncoder, writesObjectIdentifiers)
     cases.add("many arcs", oid, Counted<std::uint32_t, std::uint16_t>{many.size(), many.data()}, octets);
     static Node<std::uint16_t> third{nullptr, 5}, second{&third, 39}, first{&second, 1};
     cases.add("in a list", oid, &first, "06 02 4F 05");
+    static std::array<Node<std::uint32_t>, 21> nodes;
+    octets = "29";
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+        nodes[i] = {i + 1 < nodes.size() ? &nodes[i + 1] : nullptr, 1};
+        if (i >= 3) octets += " 01";
+    }
+    cases.add("20 arcs in a list", oid, &nodes[1], "06 13 " + octets);
+    cases.add("21 arcs in a list", oid, &nodes[0], "06 14 " + octets + " 01");
     static std::uint8_t contents[] = {0x88, 0x37, 0x03};
     cases.add("encoded", oid, Counted<std::uint8_t, std::uint16_t>{3, contents}, "06 03 88 37 03");
     cases.add("encoded, in place", oid, Varying<std::uint8_t, 4, std::uint16_t>{2, {0x2A, 0x03}}, "06 02 2A 03");
@@ -172,6 +180,28 @@ TEST(BerEncoder, writesTags)
     cases.add("number 127", integer.implicitTag(Tag::privateUse(127)), std::int8_t{1}, "DF 7F 01 01");
     cases.add("number 200", integer.explicitTag(Tag::application(200)), std::int8_t{1},
               {"7F 81 48 03 02 01 01", "7F 81 48 80 02 01 01 00 00"});
+    cases.run();
+}
+
+// The headers of all tags of a type are written as one word while they fit into it and each length takes one octet.
+TEST(BerEncoder, writesSeveralTagsAtTheLimitsOfShortHeaders)
+{
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type four = t.boolean().explicitTag(1).explicitTag(2).explicitTag(3);
+    cases.add("8 octets of headers", four, true,
+              {"A3 07 A2 05 A1 03 01 01 FF", "A3 80 A2 80 A1 80 01 01 FF 00 00 00 00 00 00"});
+    cases.add("9 octets of headers", t.boolean().explicitTag(31).explicitTag(2).explicitTag(3), true,
+              {"A3 08 A2 06 BF 1F 03 01 01 FF", "A3 80 A2 80 BF 1F 80 01 01 FF 00 00 00 00 00 00"});
+
+    static const std::string text(126, 'x');
+    std::string contents;
+    for (std::size_t i = 0; i < 125; ++i) contents += " 78";
+    const Type tagged = t.octetString().explicitTag(0);
+    cases.add("an outer length of 127", tagged, pointingTo<std::uint8_t>(std::string_view{text}.substr(1)),
+              {"A0 7F 04 7D" + contents, "A0 80 04 7D" + contents + " 00 00"});
+    cases.add("an outer length of 128", tagged, pointingTo<std::uint8_t>(text),
+              {"A0 81 80 04 7E 78" + contents, "A0 80 04 7E 78" + contents + " 00 00"});
     cases.run();
 }
 

@@ -1,6 +1,11 @@
 // SEQUENCE, SET, CHOICE and lists. The octets come from X.690: its examples are named by their clause.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <string>
+#include <vector>
+
 #include "tests/ber/encoding_cases.hpp"
 
 namespace vyr::test {
@@ -141,6 +146,55 @@ TEST(BerEncoder, ordersSetsUnderDer)
                  "E0009S: Out-of-range CHOICE selector: 0; check field 'number' (type: Number) of PDU #1 'Set'.");
     cases.refuse("an unknown alternative", set, Set{7, {3, 5}, true}, VYR_RC_BAD_CHOICE_OR_TAG, "selector: 3");
     cases.run();
+}
+
+// Only the components that are out of order are sorted, so each order of the table takes another run of them.
+TEST(BerEncoder, ordersASetWhateverTheOrderOfItsTable)
+{
+    struct Four
+    {
+        std::uint8_t a, b, c, d;
+    };
+    std::array<std::uint8_t, 4> tags = {0, 1, 2, 3};
+    do {
+        TableBuilder t;
+        t.anyOrder();
+        const auto number = [&](std::size_t index) { return t.integer().implicitTag(tags[index]); };
+        t.pdu(t.set<Four>("Four", {t.field("a", number(0), &Four::a), t.field("b", number(1), &Four::b),
+                                   t.field("c", number(2), &Four::c), t.field("d", number(3), &Four::d)}));
+        World world(t, vyrLinkBer, vyrLinkDer);
+        EXPECT_EQ(world.encode(VYR_DER, Four{tags[0], tags[1], tags[2], tags[3]}),
+                  hex("31 0C 80 01 00 81 01 01 82 01 02 83 01 03"))
+            << testing::PrintToString(tags);
+    } while (std::ranges::next_permutation(tags).found);
+}
+
+// Written backward, the first 32 nodes of a list are noted in another place than the rest.
+TEST(BerEncoder, writesLongLinkedListsInOneAnother)
+{
+    using Inner = Node<std::uint8_t>;
+    std::vector<Inner> inner(34);
+    std::vector<Node<Inner*>> outer(34);
+    std::string definite, indefinite;
+    for (std::size_t i = 0; i < inner.size(); ++i) {
+        const bool isLast = i + 1 == inner.size();
+        inner[i] = {isLast ? nullptr : &inner[i + 1], static_cast<std::uint8_t>(i)};
+        outer[i] = {isLast ? nullptr : &outer[i + 1], &inner[inner.size() - 1 - i]};
+    }
+    const auto octet = [](std::size_t number) {
+        return std::string{' ', "0123456789ABCDEF"[number / 16], "0123456789ABCDEF"[number % 16]};
+    };
+    for (std::size_t count = 1; count <= inner.size(); ++count) {
+        std::string elements;
+        for (std::size_t i = inner.size() - count; i < inner.size(); ++i) elements += " 02 01" + octet(i);
+        definite += " 30" + octet(3 * count) + elements;
+        indefinite += " 30 80" + elements + " 00 00";
+    }
+    TableBuilder t;
+    t.pdu(t.sequenceOf(t.sequenceOf(t.integer())).as<Node<Inner*>*>());
+    World world(t, vyrLinkBer, vyrLinkDer, vyrLinkCer);
+    EXPECT_EQ(world.encode(VYR_DER, outer.data()), hex("30 82 07 3D" + definite));
+    EXPECT_EQ(world.encode(VYR_CER, outer.data()), hex("30 80" + indefinite + " 00 00"));
 }
 
 // Annex A.3
