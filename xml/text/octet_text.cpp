@@ -54,6 +54,11 @@ inline void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLe
     out.putFew({digitsOfOctets[octet].data(), count});
 }
 
+[[gnu::noinline]] void writeBitsAcrossBlocks(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count)
+{
+    for (std::uint64_t done = 0; done < count; done += 8) writeBitsOf(out, *bits++, count - done);
+}
+
 } // namespace
 
 void writeHex(XmlWriter& out, std::span<const std::uint8_t> octets)
@@ -83,11 +88,9 @@ void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::
 
 void writeBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count)
 {
-    const auto inBlock = static_cast<std::size_t>(std::min<std::uint64_t>(count, out.room()) / 8);
-    std::uint8_t* const place = out.take(8 * inBlock);
-    for (std::size_t i = 0; i < inBlock; ++i) store<EightDigits>(place + 8 * i, digitsOfOctets[bits[i]]);
-    for (std::uint64_t done = 8 * std::uint64_t{inBlock}; done < count; done += 8)
-        writeBitsOf(out, bits[done / 8], count - done);
+    if (count + 7 > out.room()) return writeBitsAcrossBlocks(out, bits, count);
+    std::uint8_t* const place = out.take(static_cast<std::size_t>(count));
+    for (std::size_t i = 0; 8 * i < count; ++i) store<EightDigits>(place + 8 * i, digitsOfOctets[bits[i]]);
 }
 
 void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count, std::size_t endTag)

@@ -70,9 +70,9 @@ TEST(XerHostile, ARestrainedDecodeStopsGatheringFromAStream)
     };
 
     // None of them ends, so one that is read to its end gets another message.
-    const std::string digits = repeated("10", 300'000);
+    const std::string digits = repeated("10", 500'000);
     int pdu = 0;
-    for (const std::string& content : {digits, digits, digits, "1" + repeated(".1", 300'000), "<x>" + digits}) {
+    for (const std::string& content : {digits, digits, digits, "1" + repeated(".1", 500'000), "<x>" + digits}) {
         EXPECT_FALSE(decodes(++pdu, "<T>" + content));
         EXPECT_THAT(world.message(), HasSubstr("0001S")) << pdu;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "coder/decode/budgets.hpp"
 #include "xml/text/digit_reading.hpp"
 #include "xml/text/writer.hpp"
 
@@ -228,19 +229,11 @@ bool Reader::hasOnlySpaceLeft()
 
 // ---- The next block, and what has to be done with the one before ----
 
-// A file or socket has no end that would bound the text of one value, so the limit on the value's memory does. A BIT STRING
-// takes eight digits for an octet, and an extensible type may drop a part of its text.
-void Reader::checkGathered()
-{
-    constexpr std::uint64_t slack = 64 * 1024;
-    const std::uint32_t limit = world_.block->budgets.memoryLimit;
-    if (text_.size() > 8 * std::uint64_t{limit} + slack) fail(Row::outputBufferTooSmall, limit);
-}
-
 void Reader::nextBlock()
 {
     if (copy_) addToCopy(*copy_, {copied_, at_});
-    checkGathered();
+    // A BIT STRING takes eight digits for an octet, four times what mostCollected reckons with.
+    if (text_.size() / 4 > mostCollected(world_)) raiseMemoryLimit(world_);
     const TextPosition position = pauseCounting();
     refill();
     countFrom(position);

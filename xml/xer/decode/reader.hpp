@@ -220,7 +220,6 @@ private:
     void skipDeclaration();
     std::uint32_t readCharacterReference();
     [[gnu::cold]] void nextBlock();
-    void checkGathered();
 
     const Scratch& text_;
     const std::uint8_t* counted_ = nullptr; // position_ is that of this octet of the block; nullptr: counting is paused
