@@ -191,19 +191,21 @@ void Structure::require(std::size_t index, Row row)
 // A sender that knows an extension addition knows those before it, and the others of its group.
 void Structure::requireComponents()
 {
-    std::size_t known = hasUnknown_ ? components_.size() : 0;
     bool lacksAddition = false;
     for (std::size_t index = 0; index < components_.size(); ++index) {
+        if (isSeen(index)) continue;
         const ComponentPlan& component = *components_[index].plan;
-        if (isSeen(index)) {
-            if (component.isAddition) known = std::max(known, index + 1);
-        } else if (component.hasDefault) {
+        if (component.hasDefault) {
             if (type_.info.has(VYR_EXER_FILL_DEFAULTS)) setDefault(decoder_.world, component, value_);
         } else if (isMissing(index)) {
             component.isAddition ? void(lacksAddition = true) : require(index, Row::fieldOmitted);
         }
     }
-    if (!lacksAddition || known == 0) return;
+    if (!lacksAddition) return;
+
+    std::size_t known = components_.size();
+    while (!hasUnknown_ && known != 0 && !(isSeen(known - 1) && components_[known - 1].plan->isAddition)) --known;
+    if (known == 0) return;
 
     const auto extensionFlags = [&](std::size_t index) {
         return components_[index].plan->field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
