@@ -6,6 +6,7 @@
 #include <array>
 #include <optional>
 
+#include "coder/decode/placed_arcs.hpp"
 #include "coder/decode/placed_list.hpp"
 #include "coder/decode/placed_string.hpp"
 #include "core/primitives/arc_octets.hpp"
@@ -111,6 +112,7 @@ void readEncodedOid(Decoder& decoder, const Type& type, std::uint8_t* place)
 void readArcs(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const auto [contents, count] = readAsContents(decoder, type, noBound, decoder.limitOf(type, place));
+    if (placeShortArcs(decoder, type, place, contents, count)) return;
     PlacedList list{decoder, type, place, count};
     Arcs arcs{contents, false};
     while (const auto arc = arcs.next()) storeUnsigned(decoder.world, list.next(), type.entry->lenWidth, *arc, Row::arcTooLong);
