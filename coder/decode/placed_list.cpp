@@ -48,7 +48,7 @@ void PlacedList::makeArray(std::uint64_t count)
     const std::size_t lead = isInPlace ? type_.dataOffset : 0;
     const std::size_t size = builder_.checkedSize(lead + count * type_.stride);
     const Block block = builder_.link(isInPlace ? place_ : slow_->value.at + type_.dataOffset, size);
-    clearShort(block.at, size);
+    if (isInPlace || !slow_->growing) clearShort(block.at, size); // else moveIntoArray sets every octet
     if (isInPlace)
         slow_->value = block;
     else

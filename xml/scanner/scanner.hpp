@@ -95,6 +95,9 @@ public:
 
     void next() { read(Row::badUtf8); }
 
+    // The same, but quicker for a tag or a line end, and slower for text.
+    void nextMarkup() { readSpecial(Row::badUtf8); }
+
     // For digits and other ASCII. Differs from next in the message for the octets F8 to FF: an illegal character, not bad
     // UTF-8.
     void nextAscii() { read(Row::xmlBadDocumentCharacter); }
@@ -157,7 +160,6 @@ public:
     }
     void requireEndTag(const Tag& tag)
     {
-        skipSpace();
         if (!isEndTag() || endTag_.text.data() != tag.name.text.data()) [[unlikely]]
             compareEndTag(tag);
     }
@@ -312,7 +314,7 @@ private:
     [[gnu::noinline]] void readOtherEndTag();
     void finishEndTag();
     std::string_view expand(const Attribute& attribute, TextBuffer& buffer) const;
-    void compareEndTag(const Tag& tag) const;
+    void compareEndTag(const Tag& tag);
     void checkAttributes(Tag& tag, bool reportsUnused);
     void pop()
     {

@@ -29,9 +29,9 @@ void Scanner::readStartTag()
 {
     Source& source = reader_.source;
     Tag& tag = elements_.make<Tag>();
+    tag.offset = source.offset() - 1;
     tag.attributes = {};
     tag.declarations = nullptr;
-    tag.offset = source.offset() - 1;
     tag.isInDocument = source.origin == Source::Origin::document;
     tag.parent = open_;
     tag.depth = ++reader_.depth;
@@ -229,8 +229,9 @@ void Scanner::readOtherEndTag()
     finishEndTag();
 }
 
-void Scanner::compareEndTag(const Tag& tag) const
+void Scanner::compareEndTag(const Tag& tag)
 {
+    skipSpace();
     if (!isEndTag()) fail(Row::xmlEndTagExpected);
     if (endTag_.text != tag.name.text) fail(Row::xmlEndTagMismatch, endTag_);
 }

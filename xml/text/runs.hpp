@@ -52,9 +52,19 @@ template <class Class>
 }
 
 template <signed char first, signed char last>
-constexpr auto isBetween(auto octets)
+constexpr int isBetween(int octet)
 {
-    return (octets > first - 1) & (octets < last + 1);
+    return octet >= first && octet <= last;
+}
+
+// One comparison does when the range has been moved to the least signed values.
+template <signed char first, signed char last>
+auto isBetween(SixteenOctets octets)
+{
+    using Unsigned = unsigned char __attribute__((vector_size(16)));
+    constexpr unsigned char distance = 0x80 - first;
+    constexpr signed char beyond = last - first - 127;
+    return std::bit_cast<SixteenOctets>(std::bit_cast<Unsigned>(octets) + distance) < beyond;
 }
 
 inline constexpr auto binaryDigits = [](auto octets) { return (octets | 1) == '1'; };

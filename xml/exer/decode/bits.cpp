@@ -40,7 +40,7 @@ public:
         // Trailing zeros may be left out where bits have names (X.680 22.7).
         if (hasNamedBits())
             count_ = std::max(count_, std::min(sizeBounds(*decoder_.world.walkTable, *type_.entry).lower, limit_));
-        placeString(decoder_.builder, type_, frame_.place, count_, [&](std::uint8_t* data) {
+        placeString(decoder_.builder, type_, frame_.place, count_, [this](std::uint8_t* data) {
             const auto size = static_cast<std::size_t>(octetsOf(Unit::bit, count_));
             const std::size_t known = std::min(size, bits_.size());
             copyShort(data, bits_.data(), known);

@@ -87,7 +87,7 @@ private:
         spelling_.add(digit);
     }
 
-    void readDigits()
+    [[gnu::always_inline]] void readDigits()
     {
         for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
             addDigit(scanner_.character());

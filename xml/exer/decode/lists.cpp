@@ -69,6 +69,12 @@ private:
         }
     }
 
+    bool isAtStartTag() const
+    {
+        if (!scanner_.isTag()) scanner_.skipSpace();
+        return scanner_.isStartTag();
+    }
+
     void readElements()
     {
         const bool isBare = item_.info.has(VYR_EXER_BARE_ITEM);
@@ -81,7 +87,7 @@ private:
         if (!type_.hasElement && type_.entry().bound >= 0) most = std::min<std::uint64_t>(limit_, type_.entry().bound);
 
         const ValueFrame items{decoder_, type_, nullptr, nullptr, 0, frame_.embedded};
-        for (scanner_.skipSpace(); scanner_.isStartTag() && list_.count() != most; scanner_.skipSpace()) {
+        while (isAtStartTag() && list_.count() != most) {
             const xml::Name& name = scanner_.tag().name;
             if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) {
                 if (!type_.hasElement) return;

@@ -49,7 +49,7 @@ private:
 };
 
 // The pairs of digits from the pending one on, as far as they lie in one piece and fit. False when there is none.
-bool takePairs(xml::Scanner& scanner, Collected& octets)
+[[gnu::always_inline]] inline bool takePairs(xml::Scanner& scanner, Collected& octets)
 {
     std::span<const std::uint8_t> digits = scanner.atHand();
     if (digits.size() / 2 > octets.room()) digits = digits.first(2 * static_cast<std::size_t>(octets.room()));
@@ -60,19 +60,7 @@ bool takePairs(xml::Scanner& scanner, Collected& octets)
     return true;
 }
 
-[[gnu::always_inline]] inline void readOctets(ValueFrame& frame, void (*read)(ValueFrame&, Collected&))
-{
-    if (takesDefault(frame)) return;
-    Decoder& decoder = frame.decoder;
-    Collected octets{decoder, decoder.text, limitOf(frame)};
-    read(frame, octets);
-    octets.requireFit(frame, octets.total());
-    placeString(decoder.builder, *frame.type.plan, frame.place, octets.octets());
-}
-
-} // namespace
-
-void readHex(ValueFrame& frame, Collected& octets)
+[[gnu::always_inline]] inline void readHexDigits(ValueFrame& frame, Collected& octets)
 {
     xml::Scanner& scanner = frame.decoder.scanner;
     const bool allowsSpace = !frame.has(isItem) && !frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS);
@@ -94,6 +82,21 @@ void readHex(ValueFrame& frame, Collected& octets)
     frame.decoder.requireEndOfValue();
 }
 
+template <void (*read)(ValueFrame&, Collected&)>
+void readOctets(ValueFrame& frame)
+{
+    if (takesDefault(frame)) return;
+    Decoder& decoder = frame.decoder;
+    Collected octets{decoder, decoder.text, limitOf(frame)};
+    read(frame, octets);
+    octets.requireFit(frame, octets.total());
+    placeString(decoder.builder, *frame.type.plan, frame.place, octets.octets());
+}
+
+} // namespace
+
+void readHex(ValueFrame& frame, Collected& octets) { readHexDigits(frame, octets); }
+
 void readBase64(ValueFrame& frame, Collected& octets)
 {
     Base64Reader{frame.decoder.scanner, frame.has(isItem)}.read(octets);
@@ -109,5 +112,5 @@ void _vyr_dex_unbnd_octet(VyrExerDecFrame* frame)
     readAs(*frame, frame->type.info.is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OCTET : VYR_EXER_VARIANT_OCTET);
 }
 
-void _vyr_dex_normal_unbnd_octet(VyrExerDecFrame* frame) { readOctets(*frame, readHex); }
-void _vyr_dex_base64_unbnd_octet(VyrExerDecFrame* frame) { readOctets(*frame, readBase64); }
+void _vyr_dex_normal_unbnd_octet(VyrExerDecFrame* frame) { readOctets<readHexDigits>(*frame); }
+void _vyr_dex_base64_unbnd_octet(VyrExerDecFrame* frame) { readOctets<readBase64>(*frame); }

@@ -19,7 +19,7 @@ inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* pl
 // The elements of an UNTAGGED constructed value are children of the same element, so it has read the texts behind them itself.
 inline void passPart(const ValueFrame& whole, const Type& type)
 {
-    if (type.hasElement) whole.decoder.scanner.next();
+    if (type.hasElement) whole.decoder.scanner.nextMarkup();
     if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
 }
 

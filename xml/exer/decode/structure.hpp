@@ -28,6 +28,7 @@ protected:
     // Skips white space. False at the end of the content; text is refused.
     bool isAtChild() const
     {
+        if (scanner_.isTag()) return scanner_.isStartTag();
         scanner_.skipSpace();
         if (scanner_.isCharacter()) scanner_.fail(Row::xmlTagExpected);
         return scanner_.isStartTag();
