@@ -31,7 +31,7 @@ bool holdsEncoding(const VyrTypeEntry& type)
 
 bool berServes(const VyrTypeEntry& type) { return type.kind != VYR_KIND_ANY_VARYING; }
 bool perServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
-bool oerServes(const VyrTypeEntry& type) { return !isSegmented(type) && !isDeferred(type); }
+bool oerServes(const VyrTypeEntry& type) { return !isSegmented(type); }
 bool xmlServes(const VyrTypeEntry& type) { return !isSegmented(type) && type.kind != VYR_KIND_ANY_VARYING; }
 
 constexpr unsigned binary = refusesAnyCut | countsOctets | fillsBuffer;

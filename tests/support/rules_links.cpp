@@ -102,7 +102,7 @@ const std::vector<KindRoutines>& kindRoutines()
          "dlink_seqof",
          "dlink_seqof"},
         {{VYR_KIND_OPEN_TYPE}, "opentype", "opentype", "opentype", "opentype"},
-        {{VYR_KIND_OPEN_TYPE_REF_A, VYR_KIND_OPEN_TYPE_REF_B}, nullptr, nullptr, "defer", "opentype"},
+        {{VYR_KIND_OPEN_TYPE_REF_A, VYR_KIND_OPEN_TYPE_REF_B}, "opentype", "opentype", "defer", "opentype"},
         {{VYR_KIND_CONTAINING}, "containing", "containing", "containing", "containing"},
     };
     return rows;
