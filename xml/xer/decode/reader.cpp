@@ -1,6 +1,8 @@
 #include "xml/xer/decode/reader.hpp"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
 #include "coder/decode/budgets.hpp"
 #include "xml/text/digit_reading.hpp"
@@ -258,10 +260,15 @@ void Reader::addToCopy(Copy& copy, Octets octets)
 // A CXER document counts as one line.
 TextPosition Reader::textPosition()
 {
-    for (; counted_ && counted_ != at_; ++counted_) {
-        const bool endsLine = *counted_ == '\n' && !isCanonical;
-        position_ = {position_.line + endsLine, endsLine ? 0 : position_.column + 1};
+    if (!counted_) return position_;
+    auto lineStart = std::exchange(counted_, at_);
+    while (!isCanonical && lineStart != at_) {
+        const void* const lineEnd = std::memchr(lineStart, '\n', static_cast<std::size_t>(at_ - lineStart));
+        if (!lineEnd) break;
+        lineStart = static_cast<decltype(lineStart)>(lineEnd) + 1;
+        position_ = {position_.line + 1, 0};
     }
+    position_.column += static_cast<std::uint32_t>(at_ - lineStart);
     return position_;
 }
 
