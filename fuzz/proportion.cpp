@@ -12,6 +12,10 @@
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
 
+// Defined by the sanitizers' run-time library.
+extern "C" [[gnu::weak, gnu::visibility("default")]] int __sanitizer_install_malloc_and_free_hooks(
+    void (*)(const volatile void*, std::size_t), void (*)(const volatile void*));
+
 namespace vyr::fuzz {
 namespace {
 
@@ -29,24 +33,39 @@ constexpr std::int64_t freeElements = 1 << 20; // the budget for elements and ch
 constexpr double secondsForCall = 1;
 constexpr double secondsForOctet = 100e-6;
 
-// The application's allocation routines.
+// What a decode holds of the heap. Under a sanitizer that is all of malloc's; without one only what goes through the
+// application's allocation routines, which leaves out the default memory manager's working memory.
 struct Heap
 {
     static inline std::int64_t held = 0, peak = 0;
 
-    static std::int64_t sizeOf(void* block) { return static_cast<std::int64_t>(malloc_usable_size(block)); }
+    static void watch(VyrGlobal& world)
+    {
+        static const bool seesMalloc = __sanitizer_install_malloc_and_free_hooks &&
+                                       __sanitizer_install_malloc_and_free_hooks(noteAllocation, noteRelease) != 0;
+        if (!seesMalloc) vyrSetUserMallocFreeRealloc(&world, allocate, release, resize);
+        held = peak = 0;
+    }
+
+private:
+    static std::int64_t sizeOf(const volatile void* block)
+    {
+        return static_cast<std::int64_t>(malloc_usable_size(const_cast<void*>(block)));
+    }
+    static void noteAllocation(const volatile void* block, std::size_t) { peak = std::max(peak, held += sizeOf(block)); }
+    static void noteRelease(const volatile void* block) { held -= sizeOf(block); }
+
     static void* resize(VyrGlobal*, void* block, std::size_t size)
     {
-        const std::int64_t before = sizeOf(block);
+        noteRelease(block);
         void* const resized = std::realloc(block, size);
-        if (resized) held += sizeOf(resized) - before;
-        peak = std::max(peak, held);
+        noteAllocation(resized ? resized : block, size);
         return resized;
     }
     static void* allocate(VyrGlobal* world, std::size_t size) { return resize(world, nullptr, size); }
     static void release(VyrGlobal*, void* block)
     {
-        held -= sizeOf(block);
+        noteRelease(block);
         std::free(block);
     }
 };
@@ -61,8 +80,7 @@ struct Cost
 Cost costOf(const VyrControlTable& table, const Rules& rules, const Trial& trial)
 {
     Decoding decoding{table, rules, trial};
-    vyrSetUserMallocFreeRealloc(&decoding.world, Heap::allocate, Heap::release, Heap::resize);
-    Heap::held = Heap::peak = 0;
+    Heap::watch(decoding.world);
     const std::clock_t start = std::clock();
     decoding.decode(trial.encoding);
     const std::int64_t withValue = Heap::held;

@@ -69,7 +69,6 @@ const std::vector<Rules>& rows()
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_REAL_MIXED; }},
         {"only the encoder looks at the third arc below {0 0}", "Bad OBJECT IDENTIFIER: 2"},
         {"only the encoder refuses surrogates, U+FFFE and U+FFFF in a wide UTF8String", "E0119"},
-        {"a UTCTime at +0000 is sent with Z", "", [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_UTCTIME; }},
         {"only the decoder holds an OCTET STRING in a block of its own to the bound of its array", "D0063",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_OCTET_STRING_VARYING && type.flags & VYR_TYPE_POINTER; }},
     };
