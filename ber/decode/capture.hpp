@@ -52,7 +52,7 @@ inline void storeEncoding(Decoder& decoder, const TypePlan& type, std::uint8_t* 
 // Keeps an element whose header has just been read. head: octets to begin with in place of that header.
 Encoding keepElement(Decoder& decoder, Header header, Octets head);
 
-inline Encoding keepElement(Decoder& decoder, Header header)
+[[gnu::always_inline]] inline Encoding keepElement(Decoder& decoder, Header header)
 {
     const Octets head = decoder.input.octetsOf(header);
     const bool isInOnePiece = !header.indefinite() && header.length() <= decoder.input.ahead() &&

@@ -12,9 +12,8 @@
 //
 // Whoever reads a header finds the type that it belongs to, and hands both to the type's routine (readers.hpp):
 //
-//     Level level{decoder, header, VYR_FRAME_ELEMENT};                      in the routine of a SEQUENCE OF
-//     while (const Header element = level.next()) decoder.read(*type.berElement, element, list.next());
-//     level.leave();
+//     const Contents contents = decoder.constructed(header);                in the routine of a SEQUENCE OF
+//     while (const Header element = contents.next()) decoder.read(*type.berElement, element, list.next());
 //
 //     const Octets octets = decoder.primitive(header);                      in that of a simple type
 //     store<bool>(Target{decoder, type, place}.at(), octets[0] != 0);
@@ -82,7 +81,7 @@ public:
         return input.contents(header.length());
     }
 
-    Contents constructed(Header header)
+    [[gnu::always_inline]] Contents constructed(Header header)
     {
         if (!header.constructed()) [[unlikely]]
             raise(world, Row::constructedExpected);

@@ -19,7 +19,7 @@ Header Input::longHeader()
     if (identifier < 0 || count - 1 >= 3 || 2 + count > ahead()) return headerByOctets();
     const auto length = static_cast<std::uint32_t>(bigEndian({at_ + 2, count}));
     at_ += 2 + count;
-    return {static_cast<std::uint64_t>(identifier), static_cast<std::uint8_t>(2 + count), length};
+    return Header{static_cast<std::uint64_t>(identifier)}.withSize(static_cast<std::uint8_t>(2 + count)).withLength(length);
 }
 
 Header Input::headerByOctets()
@@ -27,7 +27,7 @@ Header Input::headerByOctets()
     copySize_ = 0;
     const std::uint8_t first = headerOctet();
     const std::uint32_t tag = (first & 0xC0u) << 8 | ((first & 0x1F) == 0x1F ? highTag() : first & 0x1F);
-    const Header header{tag | (first & 0x20 ? Header::constructedBit : 0), Header::copied, anyLength()};
+    const Header header = Header{tag}.withForm(first & 0x20).withSize(Header::copied).withLength(anyLength());
     if (first == 0) report(world_, header.length() == 0 ? Row::tagExpectedFoundEoc : Row::nonStandardEoc);
     if (!header.constructed() && header.indefinite()) raise(world_, Row::primitiveIndefinite);
     return header;
@@ -143,13 +143,12 @@ public:
     {
         if ((identifier() & 0x1F) == 0x1F) return false;
         std::int64_t length = firstLengthOctet();
-        skipHeader();
         if (length >= 0x80) [[unlikely]] {
             const int octets = length & 0x7F;
-            if (octets == 0 || octets > 4 || octets > -at_) return false;
-            length = octets + static_cast<std::int64_t>(bigEndian({end_ + at_, static_cast<std::size_t>(octets)}));
+            if (octets == 0 || octets > 4 || octets + 2 > -at_) return false;
+            length = octets + static_cast<std::int64_t>(bigEndian({end_ + at_ + 2, static_cast<std::size_t>(octets)}));
         }
-        at_ += length;
+        at_ += 2 + length;
         return true;
     }
 
@@ -160,24 +159,24 @@ private:
 
 } // namespace
 
-std::optional<std::uint32_t> Contents::countToEnd(const Input& input)
+std::uint64_t Input::countElements(Header header) const
 {
-    if (input.beyond_ != 0) return std::nullopt;
-    Skimmer elements{input.window()};
-    std::uint32_t count = 0;
-    for (; elements.hasHeader(); ++count)
-        if (!elements.skipElement()) return std::nullopt;
-    return elements.isAtEnd() ? std::optional{count} : std::nullopt;
+    if (header.indefinite()) return countToEndOfContents();
+    if (header.length() > ahead()) return unknownCount;
+    Skimmer elements{{at_, header.length()}};
+    std::uint64_t count = 0;
+    while (elements.hasHeader() && elements.skipElement()) ++count;
+    return elements.isAtEnd() ? count : unknownCount;
 }
 
 // Nested lists would each skim the same octets, so the number of headers is bounded; a longer list amortises growing its array.
 // Under a memory limit the array always grows, so that the call fails at the element that breaks the limit.
-std::optional<std::uint32_t> Contents::countToEndOfContents(const Input& input)
+[[gnu::noinline]] std::uint64_t Input::countToEndOfContents() const
 {
     constexpr int mostHeaders = 64;
-    if (input.world_.block->budgets.memoryLimit != noMemoryLimit) return std::nullopt;
-    Skimmer elements{input.window()};
-    std::uint32_t count = 0;
+    if (world_.block->budgets.memoryLimit != noMemoryLimit) return unknownCount;
+    Skimmer elements{window()};
+    std::uint64_t count = 0;
     for (int headers = 0, depth = 0; headers < mostHeaders && elements.hasHeader(); ++headers) {
         if (elements.identifier() == 0) {
             if (elements.firstLengthOctet() != 0) break;
@@ -193,7 +192,7 @@ std::optional<std::uint32_t> Contents::countToEndOfContents(const Input& input)
             break;
         }
     }
-    return std::nullopt;
+    return unknownCount;
 }
 
 } // namespace vyr::ber::decoding

@@ -13,7 +13,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <optional>
 #include <span>
 
 #include "coder/decode/input.hpp"
@@ -58,11 +57,8 @@ private:
     static constexpr std::uint8_t copied = 0xFF; // in place of the size: the octets are in Input's buffer
 
     explicit Header(std::uint64_t bits) : bits_{bits} {}
-    Header(std::uint64_t identifier, std::uint8_t size, std::uint32_t length)
-        : bits_{identifier | std::uint64_t{length} << 24 | std::uint64_t{size} << 16}
-    {
-    }
     std::uint8_t size() const { return static_cast<std::uint8_t>(bits_ >> 16); }
+    Header withSize(std::uint8_t size) const { return Header{(bits_ & ~std::uint64_t{0xFF0000}) | std::uint64_t{size} << 16}; }
 
     std::uint64_t bits_ = 0;
 };
@@ -102,18 +98,24 @@ public:
     // Reads end-of-contents octets if they are next (X.690 8.1.5).
     bool endOfContents();
 
+    // How many elements the contents behind a header have, told from their headers alone. unknownCount when their end is not in
+    // the window, or is too far to look for.
+    static constexpr std::uint64_t unknownCount = UINT64_MAX;
+    std::uint64_t countElements(Header header) const;
+
 private:
     friend class Contents;
 
     static constexpr std::size_t longestHeader = 130;
 
-    // Tag and form by first octet, as in Header. Negative for end-of-contents and for high tag numbers (X.690 8.1.2.4).
+    // A Header of two octets and length 0 for each first octet. Negative for end-of-contents and for high tag numbers
+    // (X.690 8.1.2.4).
     static constexpr std::array<std::int64_t, 256> identifiers = [] {
         std::array<std::int64_t, 256> all{};
         for (std::uint32_t octet = 0; octet < all.size(); ++octet) {
             const std::uint32_t number = octet & 0x1F;
             const std::int64_t form = octet & 0x20 ? Header::constructedBit : 0;
-            all[octet] = octet == 0 || number == 0x1F ? -1 : form | (octet & 0xC0) << 8 | number;
+            all[octet] = octet == 0 || number == 0x1F ? -1 : form | 2 << 16 | (octet & 0xC0) << 8 | number;
         }
         return all;
     }();
@@ -131,9 +133,12 @@ private:
             length = Header::indefiniteLength;
         }
         at_ = at + 2;
-        return {static_cast<std::uint64_t>(identifier), 2, length};
+        const Header header{static_cast<std::uint64_t>(identifier) | std::uint64_t{length} << 24};
+        if (!header) __builtin_unreachable();
+        return header;
     }
 
+    std::uint64_t countToEndOfContents() const;
     Header longHeader();
     [[gnu::cold]] Header headerByOctets();
     std::uint8_t headerOctet();
@@ -178,9 +183,6 @@ public:
             endSlowPath(input_, isIndefinite());
     }
 
-    // How many elements follow, told from their headers alone. Nothing when their end is not in the window or is dear to find.
-    std::optional<std::uint32_t> count() const { return isIndefinite() ? countToEndOfContents(input_) : countToEnd(input_); }
-
 private:
     static constexpr std::uint64_t indefinite = UINT64_MAX;
 
@@ -199,8 +201,6 @@ private:
     }
 
     [[gnu::cold]] static void endSlowPath(Input& input, bool isIndefinite);
-    static std::optional<std::uint32_t> countToEnd(const Input& input);
-    static std::optional<std::uint32_t> countToEndOfContents(const Input& input);
 
     Input& input_;
     const std::uint64_t behind_; // octets that the enclosing encoding has left behind this one

@@ -1,10 +1,12 @@
-// One level of nesting: the contents of a SEQUENCE, SET or list, and the frame of its components or elements.
+// One level of nesting: the contents of a SEQUENCE, SET or list.
 //
-//     Level level{decoder, header, VYR_FRAME_FIELD};
-//     while (const Header element = level.next()) {
-//         level.part().enter(component);
+//     Level level{decoder, header};
+//     NoUnwind<Frame> part{decoder.world, VYR_FRAME_FIELD};
+//     while (const Header element = level.next(*part)) {
+//         part->enter(component);
 //         decoder.read(*component.ber, element, value + component.offset);
 //     }
+//     part.end();
 //     level.leave();
 //
 // A function with a destructor to run costs a failure thousands of instructions of unwinding, and a sender chooses how many
@@ -12,7 +14,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <utility>
 
 #include "ber/decode/readers.hpp"
@@ -28,7 +29,7 @@ class NoUnwind
 {
 public:
     template <class... Arguments>
-    explicit NoUnwind(Arguments&&... arguments) : guard_{std::forward<Arguments>(arguments)...}
+    [[gnu::always_inline]] explicit NoUnwind(Arguments&&... arguments) : guard_{std::forward<Arguments>(arguments)...}
     {
     }
     ~NoUnwind() {}
@@ -48,39 +49,31 @@ class Level
 {
 public:
     // Raises row 181 beyond the nesting limit.
-    [[gnu::always_inline]] Level(Decoder& decoder, Header header, VyrFrameKind kind)
-        : nested_{decoder.world}, contents_{decoder.constructed(header)}, part_{decoder.world, kind}
+    [[gnu::always_inline]] Level(Decoder& decoder, Header header)
+        : nested_{decoder.world}, contents_{decoder.constructed(header)}
     {
     }
 
-    // The header of the next element; none at the end.
-    [[gnu::always_inline]] Header next()
+    // The header of the next element; none at the end. part: the frame of the components or elements.
+    [[gnu::always_inline]] Header next(Frame& part) const
     {
-        return contents_.next([this] { return nextSlowPath(); });
+        return contents_.next([&] { return nextSlowPath(contents_, part); });
     }
 
-    const Contents& contents() const { return contents_; }
-    Frame& part() { return *part_; }
-
-    void leave()
-    {
-        part_.end();
-        nested_.end();
-    }
+    void leave() { nested_.end(); }
 
 private:
     // A message about a header names the enclosing value, not the component before it.
-    [[gnu::noinline]] Header nextSlowPath()
+    [[gnu::noinline]] static Header nextSlowPath(Contents contents, Frame& part)
     {
-        NoUnwind<OutsideParts> outside{*part_};
-        const Header header = contents_.nextSlowPath();
+        NoUnwind<OutsideParts> outside{part};
+        const Header header = contents.nextSlowPath();
         outside.end();
         return header;
     }
 
     NoUnwind<NestedStructure> nested_;
     const Contents contents_;
-    NoUnwind<Frame> part_;
 };
 
 // ---- A SEQUENCE, SET or CHOICE that is held through a pointer, or is a scope of component relations ----
@@ -99,7 +92,7 @@ template <Reader* readInPlace>
 template <Reader* readInPlace>
 void readInScope(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    if (RelationScope::isNeeded(*type.entry) || !memory::plainHandles(decoder.world))
+    if (RelationScope::isNeeded(*type.entry) || decoder.isMapped)
         return readInGuardedScope<readInPlace>(decoder, type, header, place);
     NoUnwind<Target> target{decoder, type, place};
     readInPlace(decoder, type, header, target->at());

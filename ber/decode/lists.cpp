@@ -1,5 +1,6 @@
 // SET OF and SEQUENCE OF (X.690 8.10 and 8.12). The order of a SET OF is that of the input, also under DER and CER.
 #include <algorithm>
+#include <type_traits>
 
 #include "ber/decode/level.hpp"
 #include "coder/decode/placed_list.hpp"
@@ -44,29 +45,70 @@ struct Dropped
     raise(decoder.world, Row::sizeOfString, count);
 }
 
-} // namespace
-
-void readList(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+// limit: no more elements than this get a place.
+template <class List>
+[[gnu::always_inline]] inline void readElements(Decoder& decoder, const Type& type, const Level& level, Frame& part, List& list,
+                                                std::uint64_t limit)
 {
-    Level level{decoder, header, VYR_FRAME_ELEMENT};
-    const std::optional<std::uint32_t> count = needsCount(type, place) ? level.contents().count() : std::nullopt;
-    std::uint64_t limit = count ? *count : UINT64_MAX;
-    if (limit > type.unlimitedUpTo) limit = std::min(limit, limitOf(decoder, type, place));
-    PlacedList list{decoder, type, place, count ? limit : PlacedList::unknownCount};
-
     const Type& element = *type.berElement;
     Dropped dropped;
-    level.part().enter(nullptr, 0, *element.entry);
-    while (const Header next = level.next()) {
-        level.part().enterNextElement();
-        if ((next.tag() != element.outermostTag && element.outermostTag != 0) || list.count() == limit) [[unlikely]]
-            drop(decoder, type, next, level.part(), dropped);
-        else
-            decoder.read(element, next, list.next());
+    part.enter(nullptr, 0, *element.entry);
+    for (std::uint64_t left = limit; const Header header = level.next(part);) {
+        part.enterNextElement();
+        if ((header.tag() != element.outermostTag && element.outermostTag != 0) || left == 0) [[unlikely]] {
+            drop(decoder, type, header, part, dropped);
+            continue;
+        }
+        --left;
+        decoder.read(element, header, list.next());
     }
-    if (dropped.isTooMany) raiseTooMany(decoder, level.part(), limit + dropped.count);
+    if (dropped.isTooMany) raiseTooMany(decoder, part, limit + dropped.count);
     list.finish();
+}
+
+[[gnu::noinline]] void readInAnyForm(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    // An array with a block of its own is allocated once if its elements can be counted first.
+    const bool isInOwnArray = type.links == Links::none && (type.form == Form::pointer || type.isPointer || !place);
+    const std::uint64_t count = isInOwnArray ? decoder.input.countElements(header) : Input::unknownCount;
+    Level level{decoder, header};
+    NoUnwind<Frame> part{decoder.world, VYR_FRAME_ELEMENT};
+    const bool isLimitKnown =
+        count <= type.unlimitedUpTo || (type.form == Form::varying && !isInOwnArray && type.unlimitedUpTo != 0);
+    const std::uint64_t limit = std::min(count, isLimitKnown ? type.unlimitedUpTo : limitOf(decoder, type, place));
+    {
+        PlacedList list{decoder, type, place, count == Input::unknownCount ? PlacedList::unknownCount : limit};
+        readElements(decoder, type, level, *part, list, limit);
+    }
+    part.end();
     level.leave();
+}
+
+// Fast path for the forms of PlainArray and PlainNodes, whose state stays in registers and needs no unwinding.
+template <class List>
+void readInForm(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    constexpr bool isArray = std::is_same_v<List, PlainArray>;
+    std::uint64_t limit = isArray ? decoder.input.countElements(header) : Input::unknownCount;
+    if (!isArray && limit > type.unlimitedUpTo) limit = limitOf(decoder, type, place);
+    if ((isArray && limit > type.unlimitedUpTo) || !List::admits(decoder, type, place, limit)) [[unlikely]]
+        return readInAnyForm(decoder, type, header, place);
+
+    Level level{decoder, header};
+    NoUnwind<Frame> part{decoder.world, VYR_FRAME_ELEMENT};
+    NoUnwind<List> list{decoder, type, place, limit};
+    readElements(decoder, type, level, *part, *list, limit);
+    list.end();
+    part.end();
+    level.leave();
+}
+
+} // namespace
+
+Reader* listReader(const Type& type)
+{
+    if (PlainNodes::isFormOf(type)) return readInForm<PlainNodes>;
+    return PlainArray::isFormOf(type) && type.form == Form::pointer ? readInForm<PlainArray> : readInAnyForm;
 }
 
 } // namespace vyr::ber::decoding

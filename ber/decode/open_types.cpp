@@ -109,17 +109,45 @@ bool readEncoding(Decoder& decoder, const Type& type, Header header, Read&& read
     return true;
 }
 
+void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
+{
+    if (decoder.has(flags)) report(decoder.world, row);
+}
+
+// ---- ANY ----
+
+void readAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const Target target{decoder, type, place};
+    const bool isThere = readEncoding(
+        decoder, type, header, [&](Header inner) { storeEncoding(decoder, type, target.at(), keep(decoder, type, inner)); });
+    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
+}
+
+void readUntaggedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    storeEncoding(decoder, type, place, keepElement(decoder, header));
+}
+
+void readLinkedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const Target target{decoder, type, place};
+    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
+        LinkedParts parts{decoder, type, target.at(), !type.tags.empty() && !header.indefinite()};
+        if (decoder.makesObject(type)) return parts.add(keep(decoder, type, inner));
+        parts.octets(decoder.input.octetsOf(inner));
+        passContents(decoder.input, inner, parts);
+        parts.end();
+    });
+    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
+}
+
 // ---- Open types ----
 
 // The second word behind the value tells where the encoding begins in an object.
 void setEncoding(Decoder& decoder, const Type& type, const OpenTypeTarget& target, const Encoding& encoding)
 {
     target.setEncoding(encoding.handle, encoding.length, decoder.makesObject(type) ? 2 : 0);
-}
-
-void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
-{
-    if (decoder.has(flags)) report(decoder.world, row);
 }
 
 // The component that tells what the open type holds was there before it.
@@ -232,25 +260,10 @@ void readOpenType(Decoder& decoder, const Type& type, Header header, std::uint8_
     if (!isThere) reportEmpty(decoder, Row::emptyOpenType, STRICT_ENCODING_DECODING_RULES | AUTOMATIC_ENCDEC);
 }
 
-void readAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+Reader* anyReader(const Type& type)
 {
-    const Target target{decoder, type, place};
-    const bool isThere = readEncoding(
-        decoder, type, header, [&](Header inner) { storeEncoding(decoder, type, target.at(), keep(decoder, type, inner)); });
-    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
-}
-
-void readLinkedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
-{
-    const Target target{decoder, type, place};
-    const bool isThere = readEncoding(decoder, type, header, [&](Header inner) {
-        LinkedParts parts{decoder, type, target.at(), !type.tags.empty() && !header.indefinite()};
-        if (decoder.makesObject(type)) return parts.add(keep(decoder, type, inner));
-        parts.octets(decoder.input.octetsOf(inner));
-        passContents(decoder.input, inner, parts);
-        parts.end();
-    });
-    if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
+    if (type.links != Links::none) return readLinkedAny;
+    return type.hasAnyTag && !type.isPointer && !type.mayBeObject ? readUntaggedAny : readAny;
 }
 
 } // namespace vyr::ber::decoding

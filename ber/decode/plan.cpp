@@ -22,7 +22,7 @@ Reader* readerFor(const VyrControlTable& table, const Type& type)
         case Family::boolean: return readBoolean;
         case Family::null: return readNull;
         case Family::real: return readReal;
-        case Family::objectIdentifier: return arcsReader(type);
+        case Family::objectIdentifier: return readArcs;
         case Family::encodedOid: return readEncodedOid;
         case Family::timeStruct: return readClockTime;
         case Family::timeText: return readTimeText;
@@ -33,8 +33,8 @@ Reader* readerFor(const VyrControlTable& table, const Type& type)
         case Family::structure: return type.entry->kind == VYR_KIND_SET ? setReader(type) : sequenceReader(type);
         case Family::choice: return choiceReader(type);
         case Family::setOf:
-        case Family::sequenceOf: return readList;
-        case Family::any: return type.form == Form::varying ? readNothing : type.links == Links::none ? readAny : readLinkedAny;
+        case Family::sequenceOf: return listReader(type);
+        case Family::any: return type.form == Form::varying ? readNothing : anyReader(type);
         case Family::openType: return isDeferred(type) ? readDeferred : readOpenType;
         default: return readNothing;
     }
@@ -80,6 +80,7 @@ private:
         type.outermostTag = type.tags.empty() ? 0 : type.tags[0];
         type.hasAnyTag = type.tags.empty() && (type.family == Family::any || type.family == Family::openType);
         type.unlimitedUpTo = leastLimit(type);
+        type.plainLengths = type.unlimitedUpTo < type.storageLengths ? type.unlimitedUpTo + 1 : type.storageLengths;
         type.hasCheckedCharacters = type.family == Family::characterString && hasCheckedCharacters(entry);
         type.hasNamedBits = type.family == Family::bitString && entry.index != 0;
         type.mayBeObject = (entry.flags & VYR_TYPE_OBJECT_HANDLE) != 0;

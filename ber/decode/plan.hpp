@@ -35,6 +35,7 @@ struct Type : TypePlan
     const std::uint8_t* numbers;    // by low tag
 
     std::uint64_t unlimitedUpTo;  // strings and lists: a length up to this breaks no bound, whatever the flags and the place
+    std::uint64_t plainLengths;   // strings: a length below this also needs no check when it is placed
     std::uint32_t mandatoryCount; // SET: components that are neither OPTIONAL nor DEFAULT
     std::uint16_t outermostTag;   // 0: none
     bool hasAnyTag;               // ANY or an open type, without a tag

@@ -15,23 +15,18 @@ Reader readExplicitTag;                                                // tags.c
 Reader* integerReader(const VyrControlTable& table, const Type& type); // integers.cpp, also for ENUMERATED
 Reader readHugeInteger;
 Reader readBoolean, readNull, readReal; // simple_values.cpp
-Reader* arcsReader(const Type& type);   // object_identifiers.cpp
+Reader readArcs;                        // object_identifiers.cpp
 Reader readClockTime, readTimeText;     // times.cpp
 Reader* stringReader(const Type& type); // strings.cpp
 Reader readEncodedOid, readContaining;
-Reader readWideString, readSegmentedString;                // files of these names
-Reader readAny, readLinkedAny, readOpenType, readDeferred; // open_types.cpp
+Reader readWideString, readSegmentedString; // files of these names
+Reader readOpenType, readDeferred;          // open_types.cpp
+Reader* anyReader(const Type& type);
 
 Reader* sequenceReader(const Type& type); // files of these names
 Reader* setReader(const Type& type);
 Reader* choiceReader(const Type& type);
-Reader readList;
-
-// Whether elements or arcs go into an array with a block of its own, which is allocated once if they are counted first.
-inline bool needsCount(const Type& list, const std::uint8_t* place)
-{
-    return list.links == Links::none && (list.form == Form::pointer || list.isPointer || !place);
-}
+Reader* listReader(const Type& type);
 
 // The tags of a deferred type without those that its encoding brings along. An implicit tag in place of the first of those
 // stays.

@@ -11,60 +11,23 @@
 namespace vyr::ber::decoding {
 namespace {
 
-bool beginsWith(const Component& component, std::uint16_t tag)
+struct Match
 {
-    if (component.tag == tag) return true;
-    if (!component.isUntagged) return false;
-    return component.ber->hasAnyTag ? tag != 0 : component.ber->numberOf(tag) != 0;
-}
+    const Component* next; // those before it can't come any more
+    bool isFound;          // the element is that of next; otherwise it has been skipped, kept or refused
+};
 
-class SequenceReader : StructureReader
+// A position is the number of the component that may come next.
+class SequenceMismatches : Mismatches
 {
 public:
-    using StructureReader::StructureReader;
+    using Mismatches::Mismatches;
 
-    [[gnu::always_inline]] void read()
-    {
-        const Component* next = type_.berComponents;
-        while (const Header header = level_.next()) {
-            if (next->tag != header.tag()) {
-                const Match match = find(next, header);
-                fillDefaults(next, match.next);
-                next = match.next;
-                if (!match.isFound) continue;
-            }
-            readComponent(*next++, header);
-        }
-        fillDefaults(next, type_.berComponents + type_.componentCount);
-        if (!next->mayEndBefore) reportMissing(numberOf(next));
-        finishKept();
-        level_.leave();
-    }
+    [[gnu::noinline]] Match lookUp(const Component* next, Header header);
+    [[gnu::cold]] void reportMissing(const Component* next);
 
 private:
-    struct Match
-    {
-        const Component* next; // those before it can't come any more
-        bool isFound;          // the element is that of next; otherwise it has been skipped, kept or refused
-    };
-
-    [[gnu::always_inline]] Match find(const Component* next, Header header)
-    {
-        for (const Component* candidate = next;; ++candidate) {
-            if (beginsWith(*candidate, header.tag())) return {candidate, true};
-            if (!candidate->mayBeLeftOut) return lookUp(numberOf(next), header);
-        }
-    }
-
-    void fillDefaults(const Component* first, const Component* end) const
-    {
-        if (!type_.hasDefaults) return;
-        for (; first < end; ++first) fillDefault(*first);
-    }
-
-    // A position is the number of the component that may come next.
-    unsigned numberOf(const Component* next) const { return static_cast<unsigned>(next - type_.berComponents) + 1; }
-    unsigned count() const { return type_.componentCount; }
+    unsigned positionOf(const Component* next) const { return static_cast<unsigned>(next - type_.berComponents) + 1; }
     unsigned holder() const { return type_.holder ? type_.holder->number : 0; }
 
     // The table has a lookup list for each position, or else the application gives a tag for each component.
@@ -72,7 +35,6 @@ private:
     const std::uint16_t* lists() const { return decoder_.table.tags + type_.entry->subKind; }
     const std::uint16_t* componentTags() const { return decoder_.world.block->extParms->componentTags + type_.entry->subKind; }
 
-    [[gnu::noinline]] Match lookUp(unsigned position, Header header);
     unsigned search(unsigned position, std::uint16_t tag) const;
     unsigned passUnknown(unsigned position, Header header);
     unsigned insertionPoint() const;
@@ -85,13 +47,13 @@ private:
     };
     Expected expectedAt(unsigned position) const;
     [[gnu::cold]] void refuseAt(unsigned position, Header header);
-    [[gnu::cold]] void reportMissing(unsigned position);
 };
 
 // ---- Elements that the plan doesn't match ----
 
-SequenceReader::Match SequenceReader::lookUp(unsigned position, Header header)
+Match SequenceMismatches::lookUp(const Component* next, Header header)
 {
+    unsigned position = positionOf(next);
     if (header.isStrayEnd()) {
         skip(header);
         return {&component(position), false};
@@ -110,7 +72,7 @@ SequenceReader::Match SequenceReader::lookUp(unsigned position, Header header)
 }
 
 // Without lists: a mandatory addition that has not come ends the additions, for the sender's version is older.
-unsigned SequenceReader::search(unsigned position, std::uint16_t tag) const
+unsigned SequenceMismatches::search(unsigned position, std::uint16_t tag) const
 {
     if (hasLists()) return findTag(decoder_.table.tags, lists()[position - 1], tag);
     bool additionsEnd = false;
@@ -126,7 +88,7 @@ unsigned SequenceReader::search(unsigned position, std::uint16_t tag) const
 }
 
 // Keeps, skips or refuses what may be an addition of a newer version. Returns the position behind it.
-unsigned SequenceReader::passUnknown(unsigned position, Header header)
+unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
 {
     const unsigned insertionPoint = this->insertionPoint();
     const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
@@ -154,7 +116,7 @@ unsigned SequenceReader::passUnknown(unsigned position, Header header)
 }
 
 // The component before which newer versions add theirs.
-unsigned SequenceReader::insertionPoint() const
+unsigned SequenceMismatches::insertionPoint() const
 {
     if (type_.holder) return holder() + 1;
     if (!hasLists()) return componentTags()[count()];
@@ -163,7 +125,7 @@ unsigned SequenceReader::insertionPoint() const
 
 // X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. One that is kept would be taken for
 // that component when the value is encoded without it, as DER does with a DEFAULT value.
-bool SequenceReader::passesForComponent(std::uint16_t tag) const
+bool SequenceMismatches::passesForComponent(std::uint16_t tag) const
 {
     unsigned first = holder();
     while (first > 1 && component(first - 1).mayBeLeftOut) --first;
@@ -174,7 +136,7 @@ bool SequenceReader::passesForComponent(std::uint16_t tag) const
 
 // ---- Messages ----
 
-SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
+SequenceMismatches::Expected SequenceMismatches::expectedAt(unsigned position) const
 {
     if (position > count()) return {};
     if (!hasLists()) {
@@ -188,19 +150,20 @@ SequenceReader::Expected SequenceReader::expectedAt(unsigned position) const
     return {list[2], list[0] == 1 ? list[1] : std::uint16_t{0}};
 }
 
-void SequenceReader::refuseAt(unsigned position, Header header)
+void SequenceMismatches::refuseAt(unsigned position, Header header)
 {
     const Expected expected = expectedAt(position);
     if (expected.number == 0) return refuse(header);
-    level_.part().enter(component(expected.number));
+    part_.enter(component(expected.number));
     vyr::report(decoder_.world, expected.tag ? Row::tagMismatch : Row::tagNotRecognized,
                 Detail::tag(header.tag(), expected.tag));
     skip(header);
 }
 
 // An extension addition group that has begun must be complete.
-void SequenceReader::reportMissing(unsigned position)
+void SequenceMismatches::reportMissing(const Component* next)
 {
+    const unsigned position = positionOf(next);
     unsigned number = position;
     if (type_.isExtensible && position > 1 && component(position).field->flags & VYR_FIELD_GROUP) {
         for (; number <= count() && belongTogether(component(position - 1), component(number)); ++number)
@@ -210,15 +173,60 @@ void SequenceReader::reportMissing(unsigned position)
         if (!component(number).mayBeLeftOut && !component(number).isAddition) report(Row::fieldOmitted, component(number));
 }
 
+// ---- The routines ----
+
+bool beginsWith(const Component& component, std::uint16_t tag)
+{
+    if (component.tag == tag) return true;
+    if (!component.isUntagged) return false;
+    return component.ber->hasAnyTag ? tag != 0 : component.ber->numberOf(tag) != 0;
+}
+
+// nullptr: neither next nor, as far as components may be left out, one behind it has this tag.
+[[gnu::always_inline]] inline const Component* findComponent(const Component* next, std::uint16_t tag)
+{
+    for (; !beginsWith(*next, tag); ++next)
+        if (!next->mayBeLeftOut) return nullptr;
+    return next;
+}
+
+[[gnu::noinline]] void fillDefaults(Decoder& decoder, const Component* first, const Component* end, std::uint8_t* value)
+{
+    for (; first < end; ++first) fillDefault(decoder, *first, value);
+}
+
+[[gnu::always_inline]] inline void readComponents(Decoder& decoder, const Type& type, Header header, std::uint8_t* value,
+                                                  Kept* kept)
+{
+    Level level{decoder, header};
+    NoUnwind<Frame> part{decoder.world, VYR_FRAME_FIELD};
+    const Component* next = type.berComponents;
+    while (const Header element = level.next(*part)) {
+        if (next->tag != element.tag()) [[unlikely]] {
+            Match match{findComponent(next, element.tag()), true};
+            if (!match.next) match = SequenceMismatches{decoder, type, value, *part, kept}.lookUp(next, element);
+            if (type.hasDefaults) fillDefaults(decoder, next, match.next, value);
+            next = match.next;
+            if (!match.isFound) continue;
+        }
+        readComponent(decoder, *next++, element, value, *part);
+    }
+    if (type.hasDefaults && next->field) fillDefaults(decoder, next, type.berComponents + type.componentCount, value);
+    if (!next->mayEndBefore) SequenceMismatches{decoder, type, value, *part, kept}.reportMissing(next);
+    if (kept && *kept) (*kept)->finish();
+    part.end();
+    level.leave();
+}
+
 void readSequence(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
 {
-    SequenceReader{decoder, type, header, value}.read();
+    readComponents(decoder, type, header, value, nullptr);
 }
 
 void readSequenceWithHolder(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
 {
-    std::optional<KeptAdditions> kept;
-    SequenceReader{decoder, type, header, value, &kept}.read();
+    Kept kept;
+    readComponents(decoder, type, header, value, &kept);
 }
 
 } // namespace

@@ -14,12 +14,12 @@ void checkText(Decoder& decoder, const Type& type, Octets text)
     if (type.hasCheckedCharacters && !decoder.has(NOCONSTRAIN)) checkCharacters(decoder.world, *type.entry, text);
 }
 
-void readOctetString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readOctetString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     placeString(decoder, type, place, limitedForPlace(decoder, type, readOctets(decoder, header), place).octets);
 }
 
-void readCheckedCharacters(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readCheckedCharacters(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Octets octets = limitedForPlace(decoder, type, readCharacters(decoder, type, header), place).octets;
     checkText(decoder, type, octets);
@@ -27,7 +27,7 @@ void readCheckedCharacters(Decoder& decoder, const Type& type, Header header, st
 }
 
 // The copy is checked, not the input: the check of a time needs the NUL.
-void readNulTerminated(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readNulTerminated(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Octets octets = limitedForPlace(decoder, type, readCharacters(decoder, type, header), place).octets;
     placeString(decoder, type, place, octets.size(), [&decoder, &type, octets](std::uint8_t* text) {
@@ -38,7 +38,7 @@ void readNulTerminated(Decoder& decoder, const Type& type, Header header, std::u
     if (octets.empty()) checkText(decoder, type, {});
 }
 
-void readBitString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readBitString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const StringContents bits = limitedForPlace(decoder, type, readBits(decoder, header), place);
     placeString(decoder, type, place, bits.length, [bits](std::uint8_t* data) { bits.copyTo(data); });
@@ -57,11 +57,57 @@ void readNamedBits(Decoder& decoder, const Type& type, Header header, std::uint8
 
 void readUnboundedFixed(Decoder& decoder, const Type&, Header, std::uint8_t*) { raise(decoder.world, Row::impossible, 0); }
 
+// ---- Fast paths: a primitive encoding that lies in the window, breaks no bound and needs no message. Else readAnyString takes
+// over ----
+
+bool isPlain(const Decoder& decoder, const Type& type, Header header, const std::uint8_t* place, std::uint64_t units)
+{
+    return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.isPlain();
+}
+
+bool anyOctets(Octets) { return true; }
+bool hasNoNul(Octets text) { return text.empty() || !std::memchr(text.data(), 0, text.size()); }
+bool isAsciiWithoutNul(Octets text) { return isAscii(text) && hasNoNul(text); }
+
+template <Storage storage, bool (*accepts)(Octets), Reader* readAnyString>
+void readPlainOctets(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const auto length = static_cast<std::size_t>(header.primitiveLength());
+    const std::uint8_t* const at = decoder.input.window().data();
+    if (!isPlain(decoder, type, header, place, length) || !accepts({at, length})) [[unlikely]]
+        return readAnyString(decoder, type, header, place);
+    decoder.input.continueAt(at + length);
+    copyShort(reservePlainString<storage>(decoder, type, place, length, length), at, length);
+}
+
+template <Storage storage>
+void readPlainBits(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const std::uint64_t length = header.primitiveLength();
+    const std::uint8_t* const at = decoder.input.window().data();
+    if (length < 2 || length > decoder.input.ahead() || *at > 7 ||
+        !isPlain(decoder, type, header, place, 8 * (length - 1) - *at)) [[unlikely]]
+        return readBitString(decoder, type, header, place);
+    const auto size = static_cast<std::size_t>(length - 1);
+    const StringContents bits{{at + 1, size}, 8 * size - *at, *at};
+    decoder.input.continueAt(at + length);
+    bits.copyTo(reservePlainString<storage>(decoder, type, place, static_cast<std::size_t>(bits.length), size));
+}
+
 Reader* copyingReader(const Type& type)
 {
-    if (type.unit == Unit::bit) return type.hasNamedBits && type.form != Form::fixed ? readNamedBits : readBitString;
-    if (type.form == Form::text) return readNulTerminated;
-    return type.hasCheckedCharacters ? readCheckedCharacters : readOctetString;
+    if (type.hasNamedBits && type.form != Form::fixed) return readNamedBits;
+    const bool isUtf8 = type.hasCheckedCharacters && type.entry->subKind == utf8StringTag;
+    if (type.hasCheckedCharacters && !isUtf8) return type.form == Form::text ? readNulTerminated : readCheckedCharacters;
+    return withStorage(type, [&](auto constant) -> Reader* {
+        constexpr Storage storage = decltype(constant)::value;
+        if (type.unit == Unit::bit) return readPlainBits<storage>;
+        if (type.form == Form::text)
+            return isUtf8 ? readPlainOctets<storage, isAsciiWithoutNul, readNulTerminated>
+                          : readPlainOctets<storage, hasNoNul, readNulTerminated>;
+        return isUtf8 ? readPlainOctets<storage, isAscii, readCheckedCharacters>
+                      : readPlainOctets<storage, anyOctets, readOctetString>;
+    });
 }
 
 void readObjectOrCopy(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)

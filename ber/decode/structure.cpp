@@ -17,36 +17,36 @@ void readSpecialPart(Decoder& decoder, const Component& component, Header header
     noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
 }
 
-void StructureReader::report(Row row, const Component& component)
+void Mismatches::report(Row row, const Component& component)
 {
-    const OutsideParts outside{level_.part()};
-    level_.part().name(component.field, component.number);
+    const OutsideParts outside{part_};
+    part_.name(component.field, component.number);
     vyr::report(decoder_.world, row, component.number);
 }
 
-void StructureReader::refuse(Header header)
+void Mismatches::refuse(Header header)
 {
-    const OutsideParts outside{level_.part()};
-    level_.part().name(nullptr, 0);
+    const OutsideParts outside{part_};
+    part_.name(nullptr, 0);
     vyr::report(decoder_.world, Row::tagNotRecognized, Detail::tag(header.tag()));
     decoder_.skip(header);
 }
 
-void StructureReader::skip(Header header)
+void Mismatches::skip(Header header)
 {
-    const OutsideParts outside{level_.part()};
+    const OutsideParts outside{part_};
     decoder_.skip(header);
 }
 
-void StructureReader::keep(Header header)
+void Mismatches::keep(Header header)
 {
     const Component& holder = *type_.holder;
-    std::optional<KeptAdditions>& kept = *kept_;
+    Kept& kept = *kept_;
     if (!kept) {
         holder.markPresent(value_);
         kept.emplace(decoder_, *holder.entry, value_ + holder.offset);
     }
-    level_.part().enter(holder);
+    part_.enter(holder);
     const Encoding encoding = keepElement(decoder_, header);
     if (decoder_.trace) decoder_.traceKept(kept->entryType(), header, encoding.handle, encoding.length);
     kept->add(encoding.handle, encoding.length);

@@ -21,35 +21,39 @@ namespace vyr::ber::decoding {
 // The same for any: reports a removed one, and notes where one lies that a component relation refers to.
 void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part);
 
-class StructureReader
+[[gnu::always_inline]] inline void readComponent(Decoder& decoder, const Component& component, Header header,
+                                                 std::uint8_t* value, Frame& part)
+{
+    if (component.isSpecial) [[unlikely]] {
+        if (!component.isRemoved) component.markPresent(value);
+        return readSpecialPart(decoder, component, header, value, part);
+    }
+    component.markPresent(value);
+    readPart(decoder, component, header, value, part);
+}
+
+// For a component that has not come. The value can't tell that: a linked list that came empty is NULL too.
+inline void fillDefault(Decoder& decoder, const Component& component, std::uint8_t* value)
+{
+    if (component.hasDefault) setDefault(decoder.world, decoder.table, *component.field, value);
+}
+
+// For types with a holder of unknown additions. It owns memory, and only their routines pay for its destructor.
+using Kept = std::optional<KeptAdditions>;
+
+// The base of what SEQUENCE and SET do about elements without a component, and components without an element.
+class Mismatches
 {
 public:
-    // kept: for types with a holder of unknown additions. It owns memory, and only they pay for its destructor.
-    [[gnu::always_inline]] StructureReader(Decoder& decoder, const Type& type, Header header, std::uint8_t* value,
-                                           std::optional<KeptAdditions>* kept = nullptr)
-        : decoder_{decoder}, type_{type}, value_{value}, kept_{kept}, level_{decoder, header, VYR_FRAME_FIELD}
+    Mismatches(Decoder& decoder, const Type& type, std::uint8_t* value, Frame& part, Kept* kept)
+        : decoder_{decoder}, type_{type}, value_{value}, part_{part}, kept_{kept}
     {
     }
 
 protected:
     // Numbers run from 1, as in the lookup lists.
     const Component& component(unsigned number) const { return type_.berComponents[number - 1]; }
-
-    [[gnu::always_inline]] void readComponent(const Component& component, Header header)
-    {
-        if (component.isSpecial) [[unlikely]] {
-            if (!component.isRemoved) component.markPresent(value_);
-            return readSpecialPart(decoder_, component, header, value_, level_.part());
-        }
-        component.markPresent(value_);
-        readPart(decoder_, component, header, value_, level_.part());
-    }
-
-    // For a component that has not come. The value can't tell that: a linked list that came empty is NULL too.
-    void fillDefault(const Component& component) const
-    {
-        if (component.hasDefault) setDefault(decoder_.world, decoder_.table, *component.field, value_);
-    }
+    unsigned count() const { return type_.componentCount; }
 
     // A message about the SEQUENCE or SET that names one of its components.
     [[gnu::cold]] void report(Row row, const Component& component);
@@ -59,17 +63,11 @@ protected:
     void skip(Header header);
     void keep(Header header);
 
-    // When all contents have been read.
-    void finishKept() const
-    {
-        if (kept_ && *kept_) (*kept_)->finish();
-    }
-
     Decoder& decoder_;
     const Type& type_;
     std::uint8_t* const value_;
-    std::optional<KeptAdditions>* const kept_;
-    Level level_;
+    Frame& part_;
+    Kept* const kept_;
 };
 
 } // namespace vyr::ber::decoding
