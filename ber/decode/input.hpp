@@ -57,10 +57,23 @@ private:
     static constexpr std::uint8_t copied = 0xFF; // in place of the size: the octets are in Input's buffer
 
     explicit Header(std::uint64_t bits) : bits_{bits} {}
+    static Header fromParts(std::uint64_t identifier, std::uint32_t length)
+    {
+        const Header header{identifier | std::uint64_t{length} << 24};
+        if (!header) __builtin_unreachable(); // it has a size: spares the callers' test
+        return header;
+    }
     std::uint8_t size() const { return static_cast<std::uint8_t>(bits_ >> 16); }
     Header withSize(std::uint8_t size) const { return Header{(bits_ & ~std::uint64_t{0xFF0000}) | std::uint64_t{size} << 16}; }
 
     std::uint64_t bits_ = 0;
+};
+
+// The identifier octet with which a type is usually encoded, and the Header that it makes with a short length of 0.
+struct Identifier
+{
+    Header header;
+    std::uint16_t octet = 0x100; // none
 };
 
 class Input : public vyr::Input
@@ -72,6 +85,24 @@ public:
     {
         const Header header = shortHeader();
         return header ? header : longHeader();
+    }
+
+    // Fast path for who knows what should come: reads a header of this identifier and a short length, or else nothing.
+    [[gnu::always_inline]] Header expect(const Identifier& identifier)
+    {
+        const std::uint8_t* const at = at_;
+        if (end_ - at < 2 || at[0] != identifier.octet || at[1] >= 0x80) return {};
+        const Header header = Header::fromParts(identifier.header.bits_, at[1]);
+        at_ = at + 2;
+        return header;
+    }
+
+    // None for a high tag number.
+    static Identifier identifierOf(std::uint16_t tag, bool isConstructed)
+    {
+        if (tag == 0 || (tag & 0x3FFF) >= 0x1F) return {};
+        const auto octet = static_cast<std::uint16_t>(tag >> 8 | (isConstructed ? 0x20 : 0) | (tag & 0x1F));
+        return {Header{static_cast<std::uint64_t>(identifiers[octet])}, octet};
     }
 
     // The octets of the header read last. Good until something else is read.
@@ -133,9 +164,7 @@ private:
             length = Header::indefiniteLength;
         }
         at_ = at + 2;
-        const Header header{static_cast<std::uint64_t>(identifier) | std::uint64_t{length} << 24};
-        if (!header) __builtin_unreachable();
-        return header;
+        return Header::fromParts(static_cast<std::uint64_t>(identifier), length);
     }
 
     std::uint64_t countToEndOfContents() const;

@@ -77,9 +77,12 @@ void readNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t*
     const Octets octets{at, static_cast<std::size_t>(length)};
     std::int64_t number = static_cast<std::int8_t>(*at);
     if (length > 1) {
-        if (isNeedlesslyLong(octets) || !decoder.input.isInBlock(at, 8)) [[unlikely]]
+        if (isNeedlesslyLong(octets)) [[unlikely]]
             return readAnyNumber<false>(decoder, type, header, place);
-        number = static_cast<std::int64_t>(fromBigEndian(load<std::uint64_t>(at))) >> (64 - 8 * length);
+        if (decoder.input.isInBlock(at, 8))
+            number = static_cast<std::int64_t>(fromBigEndian(load<std::uint64_t>(at))) >> (64 - 8 * length);
+        else
+            for (const std::uint8_t octet : octets.subspan(1)) number = number << 8 | octet;
     }
     if (!std::in_range<Field>(number)) [[unlikely]]
         return readAnyNumber<false>(decoder, type, header, place);

@@ -53,9 +53,16 @@ template <class List>
     const Type& element = *type.berElement;
     Dropped dropped;
     part.enter(nullptr, 0, *element.entry);
-    for (std::uint64_t left = limit; const Header header = level.next(part);) {
+    for (std::uint64_t left = limit;;) {
+        Header header = decoder.input.expect(element.identifier);
+        bool hasItsTag = true;
+        if (!header) {
+            header = level.next(part);
+            if (!header) break;
+            hasItsTag = header.tag() == element.outermostTag || element.outermostTag == 0;
+        }
         part.enterNextElement();
-        if ((header.tag() != element.outermostTag && element.outermostTag != 0) || left == 0) [[unlikely]] {
+        if (!hasItsTag || left == 0) [[unlikely]] {
             drop(decoder, type, header, part, dropped);
             continue;
         }

@@ -78,6 +78,9 @@ private:
         if (table_.tags) type.tags = tagsOf(table_, entry);
         if (type.element) type.berElement = &types_[type.element->index];
         type.outermostTag = type.tags.empty() ? 0 : type.tags[0];
+        const bool isConstructed =
+            type.tags.size() > 1 || type.family == Family::structure || type.element || hasNoTagOfItsKind(type);
+        type.identifier = Input::identifierOf(type.outermostTag, isConstructed);
         type.hasAnyTag = type.tags.empty() && (type.family == Family::any || type.family == Family::openType);
         type.unlimitedUpTo = leastLimit(type);
         type.plainLengths = type.unlimitedUpTo < type.storageLengths ? type.unlimitedUpTo + 1 : type.storageLengths;
@@ -125,6 +128,7 @@ private:
         if (isMatched && type.outermostTag != 0) component.tag = type.outermostTag;
         component.isUntagged = isMatched && type.tags.empty() && hasNoTagOfItsKind(type);
         component.isSpecial = plan.isRemoved || plan.isReferenced;
+        if (isMatched && !component.isSpecial) component.identifier = type.identifier;
         component.mayBeLeftOut = mayBeLeftOut(*plan.field);
         return component;
     }

@@ -28,6 +28,7 @@ struct Type : TypePlan
     Reader* read;         // takes the header of the outermost tag
     Reader* readContents; // takes that of the innermost
 
+    Identifier identifier;               // of the outermost tag
     std::span<const std::uint16_t> tags; // outermost first
     const Type* berElement;
     const Component* berComponents; // one more follows the last, and matches no tag
@@ -50,6 +51,7 @@ struct Component : ComponentPlan
 
     const Type* ber;
     const VyrTypeEntry* entry; // of that type
+    Identifier identifier;     // none when it has no tag or is special
     std::uint32_t tag = noTag; // the outermost, unless the component is removed or the holder of unknown additions
     bool isUntagged;           // a CHOICE, ANY or open type: its element has the tag of what it holds
     bool isSpecial;            // removed, or referenced by a component relation

@@ -201,8 +201,14 @@ bool beginsWith(const Component& component, std::uint16_t tag)
     Level level{decoder, header};
     NoUnwind<Frame> part{decoder.world, VYR_FRAME_FIELD};
     const Component* next = type.berComponents;
-    while (const Header element = level.next(*part)) {
-        if (next->tag != element.tag()) [[unlikely]] {
+    for (;;) {
+        for (; const Header element = decoder.input.expect(next->identifier); ++next) {
+            next->markPresent(value);
+            readPart(decoder, *next, element, value, *part);
+        }
+        const Header element = level.next(*part);
+        if (!element) break;
+        if (next->tag != element.tag()) {
             Match match{findComponent(next, element.tag()), true};
             if (!match.next) match = SequenceMismatches{decoder, type, value, *part, kept}.lookUp(next, element);
             if (type.hasDefaults) fillDefaults(decoder, next, match.next, value);
