@@ -53,10 +53,10 @@ constexpr std::uint64_t spreadCodes(std::uint64_t word)
 
 // The same for an alphabet that is a range, and a count that is not 0. Codes of 8 bits begin on an octet boundary, unless there
 // are only one or two.
+template <unsigned bits>
 [[gnu::always_inline]] inline void copyRange(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
                                              std::size_t count)
 {
-    const unsigned bits = alphabet.bits;
     const auto eightAt = [&](Bit bit) { return bits == 8 ? decoder.in.word(bit) : spreadCodes(decoder.in.word(bit)); };
     std::uint64_t outside = 0;
     Bit bit = start;
@@ -80,8 +80,8 @@ void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 
 // ---- The fast path ----
 
-// isRange: the contents are characters, and Alphabet::isRange holds. isTime: they are the text of a time.
-template <Storage storage, Contents contents, bool isRange = false, bool isTime = false>
+// rangeBits: of a character where Alphabet::isRange holds, else 0. isTime: the contents are the text of a time.
+template <Storage storage, Contents contents, unsigned rangeBits = 0, bool isTime = false>
 Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const FastForm& form = type.fastForm;
@@ -91,7 +91,7 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
         return type.readSlow(decoder, type, bit, place);
     const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
     const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
-    const Bit end = start + length * unitBitsOf(type, contents);
+    const Bit end = start + length * (rangeBits != 0 ? rangeBits : unitBitsOf(type, contents));
     if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
         !isPlainString(decoder.builder, type, place, length)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
@@ -104,8 +104,8 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     if (count == 0) return end;
     if constexpr (contents == Contents::bits)
         in.copyBits(start, data, count);
-    else if constexpr (isRange)
-        copyRange(decoder, *type.alphabet, start, data, count);
+    else if constexpr (rangeBits != 0)
+        copyRange<rangeBits>(decoder, *type.alphabet, start, data, count);
     else if constexpr (contents == Contents::characters)
         copyCharacters(decoder, *type.alphabet, start, data, count);
     else
@@ -284,14 +284,15 @@ Readers stringReaders(const Type& type)
     if (type.form == Form::fixed) return {readString, readBitField};
     const auto fastPath = [&]<Storage storage>(std::integral_constant<Storage, storage>) -> Read* {
         if (isTimeText(type))
-            return type.alphabet ? readShortString<storage, Contents::characters, true, true>
-                                 : readShortString<storage, Contents::octets, false, true>;
+            return type.alphabet ? readShortString<storage, Contents::characters, 7, true>
+                                 : readShortString<storage, Contents::octets, 0, true>;
         switch (type.contents) {
             case Contents::bits: return readShortString<storage, Contents::bits>;
             case Contents::utf8: return readShortString<storage, Contents::utf8>;
             case Contents::characters:
-                return type.alphabet->isRange ? readShortString<storage, Contents::characters, true>
-                                              : readShortString<storage, Contents::characters>;
+                if (!type.alphabet->isRange) return readShortString<storage, Contents::characters>;
+                return type.alphabet->bits == 7 ? readShortString<storage, Contents::characters, 7>
+                                                : readShortString<storage, Contents::characters, 8>;
             default: return readShortString<storage, Contents::octets>;
         }
     };
