@@ -111,6 +111,38 @@ TEST(Traps, utf8IsCheckedForItsStructureOnly)
         EXPECT_TRUE(world.decode<Counted<char>>(VYR_BER, hex(input))) << input << ": " << world.message();
 }
 
+TEST(Traps, oerDoesNotCheckUtf8)
+{
+    TableBuilder t;
+    t.flags(VYR_TABLE_CONSTRAINTS).requirePdu(t.utf8String().named("Text").as<Counted<char>>());
+    World world{t, linkOf(rulesNamed("OER"), t), vyrLinkConstraint};
+    EXPECT_TRUE(world.decode<Counted<char>>(VYR_OER, hex("02 C3 28"))) << world.message();
+}
+
+TEST(Traps, unknownAlternativesLeaveNoSelector)
+{
+    struct Either
+    {
+        std::uint16_t choice;
+        std::int32_t number;
+    };
+    const std::string_view xml = "<Either><b>5</b></Either>";
+    const std::pair<const char*, Octets> inputs[] = {{"BER", hex("81 01 05")},
+                                                     {"UPER", hex("80 02 01 05")},
+                                                     {"OER", hex("81 02 01 05")},
+                                                     {"XER", Octets{xml.data(), xml.size()}}};
+    for (const auto& [name, input] : inputs) {
+        TableBuilder t;
+        const int pdu =
+            t.requirePdu(t.choice<Either>("Either", {t.field("a", t.integer().implicitTag(0), &Either::number), t.more()}));
+        t.flags(VYR_TABLE_PDU_BEFORE_TAG);
+        World world{t, linkOf(rulesNamed(name), t)};
+        const auto either = world.decode<Either>(rulesNamed(name).number, input, pdu);
+        ASSERT_TRUE(either) << name << ": " << world.message();
+        EXPECT_EQ(either->choice, 0) << name;
+    }
+}
+
 TEST(Traps, extensibleListsAreCutAtTheirBound)
 {
     using Pair = Varying<std::int32_t, 2>;
