@@ -40,13 +40,14 @@ int compareInCall(VyrGlobal& world, const VyrTypeEntry& type, const void* value1
 {
     static constexpr CallKind kind{Registry::comparator, Direction::service, Trap::unlessRefused, failSilently};
     const Restore caller{world.callerIsDecoder, callerIsComparator};
-    VyrGlobal second; // memory managers keep what they map for a walk in the world
+    VyrGlobal copy; // a memory manager that maps handles keeps one walk in a world
+    VyrGlobal& second = memory::plainHandles(world) ? world : copy;
     Walk walk1{world};
     Walk walk2{second};
     return runCall(
         world, kind, serviceFlags(world),
         [&](Call&) {
-            second = world;
+            if (&second != &world) second = world;
             const void* const a = walk1.begin(value1, placeSize(type));
             const void* const b = walk2.begin(value2, placeSize(type));
             const bool areSame = sameValue(valueIn(world, type, a), valueIn(second, type, b));
