@@ -47,7 +47,8 @@ template <Order order>
     return EncodeCall{world, rules, pdu, value, buffer}.run(flags, write, printTrace);
 }
 
-// A DER encoding is as long as the one in BER, so counting it needs no sorting or comparing.
+// DER is counted by the rules of BER, which neither sort nor leave out DEFAULT values: the count may differ from the length of
+// the DER encoding.
 [[gnu::noinline]] int countDer(VyrGlobal& world, int pdu, const void* value, VyrBuf& buffer, std::uint32_t flags)
 {
     const Restore encRules{world.encRules, VYR_BER};

@@ -113,7 +113,8 @@ template <Order order>
 void putPointed(Encoder<order>& encoder, const Type& type, const std::uint8_t* place)
 {
     const std::uint8_t* const value = loadPointer(place);
-    value&& encoder.isPlain ? type.writeValue(encoder, type, value) : putMapped(encoder, type, place);
+    if (!value || !encoder.isPlain) return putMapped(encoder, type, place);
+    type.writeValue(encoder, type, value);
 }
 
 template <Order order>

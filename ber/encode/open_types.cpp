@@ -25,8 +25,8 @@ template <Form form, Order order>
 void writeAny(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, length] = plainData<form>(encoder, type, value);
-    data&& length != 0 && encoder.isShort(type, length) ? encoder.putShort(type, {data, length})
-                                                        : putAnySlowPath(encoder, type, value);
+    if (!data || length == 0 || !encoder.isShort(type, length)) return putAnySlowPath(encoder, type, value);
+    encoder.putShort(type, {data, length});
 }
 
 template <Order order>

@@ -72,7 +72,7 @@ struct Type : TypePlan
 
     const Type* berElement;
     const Component* berComponents;
-    std::span<const Component> unsorted; // of a SET: those before and behind them are in their place in the order of tags
+    std::span<const Component> unsorted; // of a SET: the run of components that DER must sort; the others are in tag order
     bool hasMandatoryAdditions;
 };
 
@@ -94,7 +94,8 @@ extern const Routine writeChoice, writeSegmentedString;
 // encoder.cpp
 extern const Routine writePointed, writeNotSupported;
 
-// The holder of the extensions that a decoder did not know (extensions.cpp). They take its place, as writeTraced does.
+// Like Type::write, these take the place of a value. For the holder of the extensions that a decoder did not know
+// (extensions.cpp), and for any value in a call that is traced (trace.cpp).
 extern const Routine writeUnknownAdditions, writeUnknownAdditionsSorted, writeUnknownAlternative;
 extern const Routine writeTraced;
 

@@ -29,7 +29,7 @@ Extent checkPieces(const Context& context, const Type& type, const Value& string
     for (const Piece piece : Pieces{string}) {
         if (piece.missing()) raise(context.world, Row::nullInInput);
         if (type.unit == Unit::bit && extent.units % 8 != 0) raise(context.world, Row::segmentBitsNotOctets, extent.pieces);
-        extent.units += piece.length;
+        extent.units += std::min(piece.length, UINT64_MAX - extent.units); // a sum that wraps would pass the check
         checkLength(context, type, extent.units);
         extent.hasObjects |= piece.object != VYR_OBJECT_NONE;
         ++extent.pieces;

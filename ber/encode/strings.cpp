@@ -101,13 +101,17 @@ Routine stringRoutine(const Type& type)
 
 void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length)
 {
-    if (type.bound < 0 || length + countsNul(type) <= static_cast<std::uint64_t>(type.bound)) return;
-    constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
-    const bool isForbidden =
-        context.isChecking() && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
-    const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
-    const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
-    if (isForbidden || isInPlace) raise(context.world, Row::sizeExceeded, length);
+    if (type.bound >= 0 && length + countsNul(type) > static_cast<std::uint64_t>(type.bound)) {
+        constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
+        const bool isForbidden =
+            context.isChecking() && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
+        const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
+        const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
+        if (isForbidden || isInPlace) raise(context.world, Row::sizeExceeded, length);
+    }
+    // No encoding holds more units, not even bits. Up to here, converting units to octets can't overflow.
+    constexpr std::uint64_t mostUnits = std::uint64_t{8} * UINT32_MAX;
+    if (length > mostUnits) raise(context.world, Row::lengthTooLong, length);
 }
 
 void CerSegments::put(Octets octets)

@@ -55,7 +55,8 @@ inline Octets octetsIn(const Piece& piece) { return {piece.data, static_cast<std
 // The bound of a NUL-terminated text includes the NUL, unless it is 0.
 constexpr bool countsNul(const VyrTypeEntry& type) { return kindInfo(type).form == Form::text && type.bound != 0; }
 
-// Raises row 79 for more than fits in place and, unless the call checks nothing, for more than the type allows.
+// Raises row 79 for more than fits in place and, unless the call checks nothing, for more than the type allows; row 98 for more
+// than any encoding holds.
 void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length);
 inline void checkLength(const Context& context, const Type& type, std::uint64_t length)
 {

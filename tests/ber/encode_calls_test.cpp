@@ -108,6 +108,30 @@ TEST(BerEncoder, refusesEncodingsThatLengthsCannotTell)
     EXPECT_THAT(world.message(), testing::HasSubstr("E0026S: Length too long: "));
 }
 
+// Converted to octets or added up, these lengths would wrap around to a few.
+TEST(BerEncoder, refusesLengthsWhoseOctetsOverflow)
+{
+    using Bits = Counted<std::uint8_t, std::uint64_t>;
+    using Wide = Counted<char32_t, std::uint64_t>;
+    using Segment = Node<Counted<char, std::uint64_t>>;
+    TableBuilder t;
+    t.pdu(t.bitString().as<Bits>()).pdu(t.universalString().as<Wide>()).pdu(t.utf8String().as<Segment*>());
+    World world(t, vyrLinkBer, vyrLinkDer, vyrLinkCer);
+    std::uint8_t octet = 0;
+    char32_t character = U'a';
+    char text[] = "ab";
+    Segment second{nullptr, {UINT64_MAX, text}};
+    Segment first{&second, {2, text}};
+    for (const std::uint32_t rules : allRules) {
+        world.encode(rules, Bits{UINT64_MAX, &octet}, 1);
+        EXPECT_EQ(world.code(), VYR_RC_LIMIT_EXCEEDED);
+        world.encode(rules, Wide{(std::uint64_t{1} << 62) + 1, &character}, 2);
+        EXPECT_THAT(world.message(), testing::HasSubstr("E0026S: Length too long: "));
+        world.encode(rules, &first, 3);
+        EXPECT_EQ(world.code(), VYR_RC_LIMIT_EXCEEDED);
+    }
+}
+
 TEST(BerEncoder, choosesTheLengthsThatTheTypeAsksFor)
 {
     inAnyMemory([] {

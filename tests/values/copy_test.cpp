@@ -314,6 +314,9 @@ TEST_F(CopyEncodings, ReturnCodes)
     EXPECT_EQ(vyrCpyValue(&world, 1, &five, nullptr), VYR_RC_BAD_ARGUMENT);
     VyrGlobal notSetUp{};
     EXPECT_EQ(vyrCpyValue(&notSetUp, 1, &five, &copy), VYR_RC_NO_CONTROL_TABLE);
+    vyrInitRootContext(&notSetUp, world.controlTable);
+    notSetUp.memMgr = world.memMgr;
+    EXPECT_EQ(vyrCpyValue(&notSetUp, 1, &five, &copy), VYR_RC_NO_CONTROL_TABLE) << "a table alone gives a world no plan";
     for (const int pdu : {0, 5, -1, -2, INT32_MIN}) EXPECT_EQ(vyrCpyValue(&world, pdu, &five, &copy), VYR_RC_BAD_PDU_NUMBER);
     const VyrOpenTypeValue unknown{0, 0, nullptr, &five};
     EXPECT_EQ(vyrCpyValue(&world, 2, &unknown, &copy), VYR_RC_OPEN_TYPE_AUTO);

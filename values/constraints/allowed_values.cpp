@@ -225,10 +225,11 @@ NumberSet::Interval domainOf(const VyrTypeEntry& type)
 std::optional<AllowedValues> allowedValues(const VyrControlTable& table, const VyrTypeEntry& type)
 {
     if (isConstrained(type) && !table.constraints) return std::nullopt;
+    const KindInfo& kind = kindInfo(type);
+    if (kind.family == Family::enumerated && type.index == 0) return std::nullopt; // the table doesn't list its enumerators
     Allowed allowed = isConstrained(type) ? Reduction{table, type}.ofType() : AllowedValues{};
     if (!allowed) return std::nullopt;
 
-    const KindInfo& kind = kindInfo(type);
     const NumberSet::Interval domain = domainOf(type);
     allowed->numbers.intersect({domain.lower, domain.upper});
     if (kind.family == Family::enumerated) allowed->numbers.intersect(enumeratorsOf(table, type));

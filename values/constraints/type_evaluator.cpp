@@ -95,7 +95,8 @@ void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t*
     const VyrTypeEntry& type = *checked.entry;
     if (!checked.hasWork || nothingToCheck(type, check.isStrict(), check.userFunctionsOnly)) return;
 
-    // The walker leaves the quick test to this function in some calls. That of an INTEGER in place can do without a frame.
+    // In calls that can't run steps (see mayRunSteps) the quick tests are made here; that of an INTEGER in place needs no
+    // frame.
     const bool isIntegerInPlace = kindInfo(type).family == Family::integer && !(type.flags & VYR_TYPE_POINTER);
     if (checked.passes && isIntegerInPlace && checked.passes(checked, place)) return;
 

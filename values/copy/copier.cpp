@@ -216,7 +216,7 @@ void Copier::ownUserWord(const Value& openType, std::uint8_t* copy)
 {
     if (world_.presetDecFlags & VYR_PRESET_USER_WORD) {
         const bool hasRoom = openType.type.size >= sizeof(VyrOpenTypeValue) + sizeof(std::uintptr_t);
-        if (hasRoom && world_.block) store<std::uintptr_t>(copy + sizeof(VyrOpenTypeValue), world_.block->openTypeExtra);
+        if (hasRoom) store<std::uintptr_t>(copy + sizeof(VyrOpenTypeValue), world_.block->openTypeExtra);
     } else if (world_.userFieldCopy) {
         const auto copyUserWord = reinterpret_cast<VyrUserFieldCopy>(world_.userFieldCopy);
         if (copyUserWord(&world_, openType.at, copy) != 0) raise(world_, Row::userFieldFunctionFailed);

@@ -77,7 +77,7 @@ using namespace vyr;
 int vyrCpyValue(VyrGlobal* world, int pdu, const void* value, void** copy)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    if (!world->controlTable) return VYR_RC_NO_CONTROL_TABLE;
+    if (!world->controlTable || !world->block) return VYR_RC_NO_CONTROL_TABLE;
     const bool isPart = pdu < 0;
     if (isPart && !(world->apiFlags & VYR_API_NEGATIVE_PDUS)) return VYR_RC_BAD_PDU_NUMBER;
     const int number = isPart ? static_cast<int>(0u - static_cast<unsigned>(pdu)) : pdu;

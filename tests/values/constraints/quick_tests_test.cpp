@@ -385,6 +385,21 @@ TEST(CheckPlan, LetsACoderNameTheStringThatFaults)
 }
 
 // A user function checks the value by another table, while the world's plan is in use.
+// The index 0 says that the table has no enumerators for the type; that slot holds something else.
+TEST(CheckPlan, ReadsNoEnumeratorsOfATypeThatHasNone)
+{
+    TableBuilder t;
+    const Type colour = t.enumerated({{"red", 0}, {"green", 1}}).extensible().as<Int>();
+    t.flags(VYR_TABLE_CONSTRAINTS).pdu(colour).pdu(t.integer().range(0, 5).as<Int>());
+    const_cast<VyrTypeEntry&>(t.entry(colour)).index = 0;
+    t.records().values[0] = reinterpret_cast<std::uintptr_t>("name");
+    World world(t, vyrLinkConstraint);
+
+    const Int six = 6;
+    EXPECT_EQ(vyrCheckConstraints(&world, 1, &six), 0);
+    EXPECT_EQ(vyrCheckConstraints(&world, 2, &six), VYR_RC_RANGE_SIGNED);
+}
+
 TEST(CheckPlan, IsMadeForAForeignTable)
 {
     static const VyrControlTable* foreign;
