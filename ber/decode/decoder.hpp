@@ -33,7 +33,8 @@
 
 namespace vyr::ber::decoding {
 
-// Reads the tags of a type one by one, and tells the trace if there is one. For every value of a traced call.
+// Reads the tags of a type one by one, then its contents. For types with more than two tags, for deferred types with more than
+// one, and for every value of a traced call.
 [[gnu::cold]] Reader readAllTags;
 
 class Decoder : public ValueBuilder

@@ -39,7 +39,8 @@ public:
     // At least 2^32 for a constructed encoding, so one comparison checks the form and the length.
     std::uint64_t primitiveLength() const { return bits_ >> 24; }
 
-    // End-of-contents octets where none may stand. Input has reported them, and the decoder goes on.
+    // The tag of end-of-contents octets (X.690 8.1.5), where an element should stand. Input has reported it, so callers only
+    // skip the element.
     bool isStrayEnd() const { return tag() == 0 && !constructed(); }
 
     Header withForm(bool isConstructed) const
@@ -87,7 +88,7 @@ public:
         return header ? header : longHeader();
     }
 
-    // Fast path for who knows what should come: reads a header of this identifier and a short length, or else nothing.
+    // Fast path: reads the next header if it has this identifier octet and a short length. Otherwise nothing is read.
     [[gnu::always_inline]] Header expect(const Identifier& identifier)
     {
         const std::uint8_t* const at = at_;
@@ -97,7 +98,7 @@ public:
         return header;
     }
 
-    // None for a high tag number.
+    // Matches no octet for a type without a tag, or with a high tag number.
     static Identifier identifierOf(std::uint16_t tag, bool isConstructed)
     {
         if (tag == 0 || (tag & 0x3FFF) >= 0x1F) return {};

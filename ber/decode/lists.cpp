@@ -91,7 +91,8 @@ template <class List>
     level.leave();
 }
 
-// Fast path for the forms of PlainArray and PlainNodes, whose state stays in registers and needs no unwinding.
+// Fast path for arrays behind a pointer (PlainArray) and linked lists (PlainNodes): their state stays in registers and needs no
+// unwinding. A PlainArray stores the count that it was given, which is right unless an element was refused.
 template <class List>
 void readInForm(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {

@@ -51,7 +51,7 @@ struct Component : ComponentPlan
 
     const Type* ber;
     const VyrTypeEntry* entry; // of that type
-    Identifier identifier;     // none when it has no tag or is special
+    Identifier identifier;     // that of its type, unless it is special or the holder of unknown additions
     std::uint32_t tag = noTag; // the outermost, unless the component is removed or the holder of unknown additions
     bool isUntagged;           // a CHOICE, ANY or open type: its element has the tag of what it holds
     bool isSpecial;            // removed, or referenced by a component relation

@@ -1,9 +1,8 @@
 // SEQUENCE (X.690 8.9).
 //
-// An element is matched against the next component, then against those behind it for as long as they are optional. When none
-// has its tag, the control table's lookup lists tell whether it is an unknown addition or an error.
-#include <algorithm>
-
+// An element is matched against the next component, then against those behind it for as long as they are optional. When that
+// finds none, the control table's lookup lists tell whether it belongs to one after all, is an unknown addition, or is an
+// error.
 #include "ber/decode/structure.hpp"
 #include "core/table/tag_lookup.hpp"
 #include "vyr/world_block.h"
@@ -175,19 +174,22 @@ void SequenceMismatches::reportMissing(const Component* next)
 
 // ---- The routines ----
 
-bool beginsWith(const Component& component, std::uint16_t tag)
+// An untagged ANY or open type takes every element when it is the next component. Further ahead it only gets what the lookup
+// list gives to no other.
+bool beginsWith(const Component& component, std::uint16_t tag, bool isNext)
 {
     if (component.tag == tag) return true;
     if (!component.isUntagged) return false;
-    return component.ber->hasAnyTag ? tag != 0 : component.ber->numberOf(tag) != 0;
+    return component.ber->hasAnyTag ? isNext && tag != 0 : component.ber->numberOf(tag) != 0;
 }
 
-// nullptr: neither next nor, as far as components may be left out, one behind it has this tag.
+// Searches from next up to the first mandatory component. nullptr: only the lookup list can tell.
 [[gnu::always_inline]] inline const Component* findComponent(const Component* next, std::uint16_t tag)
 {
-    for (; !beginsWith(*next, tag); ++next)
-        if (!next->mayBeLeftOut) return nullptr;
-    return next;
+    const Component* candidate = next;
+    for (; !beginsWith(*candidate, tag, candidate == next); ++candidate)
+        if (!candidate->mayBeLeftOut) return nullptr;
+    return candidate;
 }
 
 [[gnu::noinline]] void fillDefaults(Decoder& decoder, const Component* first, const Component* end, std::uint8_t* value)

@@ -57,9 +57,9 @@ void readNamedBits(Decoder& decoder, const Type& type, Header header, std::uint8
 
 void readUnboundedFixed(Decoder& decoder, const Type&, Header, std::uint8_t*) { raise(decoder.world, Row::impossible, 0); }
 
-// ---- Fast paths: a primitive encoding that lies in the window, breaks no bound and needs no message. Else readAnyString takes
-// over ----
+// ---- Fast paths. They read nothing unless they succeed, and leave all else to the routines above ----
 
+// A primitive encoding that lies in the window, breaks no bound and fits its length field.
 bool isPlain(const Decoder& decoder, const Type& type, Header header, const std::uint8_t* place, std::uint64_t units)
 {
     return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.isPlain();

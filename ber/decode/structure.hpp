@@ -18,7 +18,8 @@ namespace vyr::ber::decoding {
     decoder.read(*component.ber, header, value + component.offset);
 }
 
-// The same for any: reports a removed one, and notes where one lies that a component relation refers to.
+// The same where Component::isSpecial. A removed one is reported and skipped; the place of a referenced one is noted for the
+// component relations.
 void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part);
 
 [[gnu::always_inline]] inline void readComponent(Decoder& decoder, const Component& component, Header header,

@@ -49,9 +49,9 @@ public:
     }
     void enter(const ComponentPlan& component) { enter(component.field, component.number, *component.type->entry); }
 
-    // The part behind the last one. For lists: enter(nullptr, 0, elementType) once, then enterNextElement for each element.
-    void enterNext(const VyrFieldEntry& field, const VyrTypeEntry& type) { enter(&field, frame_.parent->number + 1, type); }
-    void enterNextElement() { ++frame_.parent->number; }
+    // For lists: enter(nullptr, 0, elementType) once, then this for each element. The number wraps, because a stream can carry
+    // more than 2^31 elements that are skipped.
+    void enterNextElement() { frame_.parent->number = static_cast<std::int32_t>(frame_.parent->number + 1u); }
 
     // For messages about the enclosing value that name a part.
     void name(const VyrFieldEntry* field, std::int64_t number)

@@ -99,6 +99,117 @@ TEST(BerDecoderHostile, keepsNoAdditionThatPassesForAComponent)
     }
 }
 
+struct TagOrAny
+{
+    std::uint16_t choice;
+    std::int8_t high;
+};
+
+struct WithAny
+{
+    std::uint8_t present;
+    std::int8_t first;
+    TagOrAny choice;
+    Counted<std::uint8_t> any;
+    std::int8_t last;
+};
+
+// An untagged ANY or open type takes an element only if no other component that may come has its tag.
+TEST(BerDecoderHostile, givesAnAnyNoElementOfAnotherComponent)
+{
+    TableBuilder t;
+    const Type high = t.choice<TagOrAny>("High", {t.field("high", t.integer().implicitTag(40), &TagOrAny::high)});
+    const Field first = t.field("first", t.integer().implicitTag(0), &WithAny::first).optional(0x80);
+    auto any = t.field("any", t.any(), &WithAny::any);
+    t.withoutPduTags();
+    t.pdu(t.sequence<WithAny>("Before", {t.field("choice", high, &WithAny::choice).optional(0x80), any}));
+    t.pdu(t.sequence<WithAny>("Behind",
+                              {first, any.optional(0x40), t.field("last", t.integer().implicitTag(1), &WithAny::last)}));
+    World world(t, vyrLinkBer);
+
+    const auto before = world.decode<WithAny>(VYR_BER, hex("30 06 9F 28 01 07 05 00"), 1);
+    EXPECT_TRUE(before && before->present == 0x80 && before->choice.high == 7 && before->any.count == 2) << world.message();
+    const auto behind = world.decode<WithAny>(VYR_BER, hex("30 03 81 01 07"), 2);
+    EXPECT_TRUE(behind && behind->present == 0 && behind->last == 7) << world.message();
+    const auto between = world.decode<WithAny>(VYR_BER, hex("30 05 05 00 81 01 07"), 2);
+    EXPECT_TRUE(between && between->present == 0x40 && between->last == 7) << world.message();
+}
+
+// Relaxed decoding accepts a tag number below 31 in the long form. Tag 0 must not smuggle octets past the decoder that way.
+TEST(BerDecoderHostile, skipsNoElementWithTagZeroSilently)
+{
+    struct One
+    {
+        std::int8_t a;
+    };
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    t.withoutPduTags();
+    const Field a = t.field("a", t.integer(), &One::a);
+    cases.refuse<One>("in a SEQUENCE", t.sequence<One>("Sequence", {a}), "30 07 1F 00 01 AA 02 01 05", 5,
+                      "D0028E: Non-standard EOC octets");
+    cases.refuse<One>("in a SET", t.set<One>("Set", {a}), "31 06 1F 00 00 02 01 05", 5, "D0058E: Expected tag, found EOC");
+    cases.refuse<Counted<std::int8_t>>("in a list", t.sequenceOf(t.integer()), "30 08 1F 80 00 01 AA 02 01 05", 5,
+                                       "D0028E: Non-standard EOC octets");
+    cases.run(VYR_RELAXED);
+}
+
+template <class Value>
+struct Holding
+{
+    Value value;
+};
+
+// The greatest length that the field holds, and one more. contents: gives that many octets, bits or elements.
+template <class Value, class Contents>
+void expectEdgeOfLengthField(const char* what, TableBuilder& t, const Type& type, std::uint8_t identifier, std::size_t most,
+                             Contents contents)
+{
+    const auto element = [](std::uint8_t first, const Octets& octets) {
+        const auto octet = [&](int shift) { return static_cast<std::uint8_t>(octets.size() >> shift); };
+        return (octets.size() < 0x80 ? Octets{first, octet(0)} : Octets{first, 0x83, octet(16), octet(8), octet(0)}) + octets;
+    };
+    const int pdu = t.requirePdu(t.sequence<Holding<Value>>(what, {t.field("value", type, &Holding<Value>::value)}));
+    World world(t, vyrLinkBer);
+    const auto decode = [&](std::size_t length) {
+        return world.decode<Holding<Value>>(VYR_BER, element(0x30, element(identifier, contents(length))), pdu);
+    };
+    const auto longest = decode(most);
+    ASSERT_TRUE(longest) << world.message();
+    if constexpr (std::is_pointer_v<Value>)
+        EXPECT_EQ(longest->value->count, most) << what;
+    else
+        EXPECT_EQ(longest->value.count, most) << what;
+    EXPECT_FALSE(decode(most + 1)) << what;
+    EXPECT_THAT(world.message(), testing::StartsWith("D0027S: Size too long: " + std::to_string(most + 1)));
+}
+
+template <class Length>
+void expectEdgesOfLengthFields()
+{
+    using Octet = std::uint8_t;
+    constexpr std::size_t most = std::numeric_limits<Length>::max();
+    const auto octets = [](std::size_t count) { return Octets(count, 'a'); };
+    const auto bits = [](std::size_t count) { return Octets{static_cast<Octet>(-count % 8)} + Octets((count + 7) / 8, 0x80); };
+    const auto numbers = [](std::size_t count) { return repeated(hex("02 01 05"), count); };
+    TableBuilder t;
+    t.withoutPduTags();
+    const Type list = t.sequenceOf(t.integer());
+    expectEdgeOfLengthField<Counted<Octet, Length>>("Octets", t, t.octetString(), 0x04, most, octets);
+    expectEdgeOfLengthField<Counted<Octet, Length>*>("PointedOctets", t, t.octetString(), 0x04, most, octets);
+    expectEdgeOfLengthField<Trailing<char, Length>*>("TrailingText", t, t.utf8String(), 0x0C, most, octets);
+    expectEdgeOfLengthField<Counted<Octet, Length>>("Bits", t, t.bitString(), 0x03, most, bits);
+    expectEdgeOfLengthField<Counted<std::int16_t, Length>>("Array", t, list, 0x30, most, numbers);
+    expectEdgeOfLengthField<Trailing<std::int16_t, Length>*>("TrailingArray", t, list, 0x30, most, numbers);
+}
+
+// A length that wrapped would leave a value that looks shorter than it is.
+TEST(BerDecoderHostile, wrapsNoLengthField)
+{
+    expectEdgesOfLengthFields<std::uint8_t>();
+    expectEdgesOfLengthFields<std::uint16_t>();
+}
+
 struct Listed
 {
     std::uint8_t present;
