@@ -15,7 +15,8 @@
  *
  * A few names of the API have no prefix: encode, decode, COMPRESS and others. If they clash with names of yours, define
  * VYR_PREFIXED_NAMES_ONLY before you include any header of vyr. That hides them; the flags remain available as VYR_COMPRESS and
- * so on.
+ * so on. One name stays taken: the library exports the variable pointerTbl, and the dynamic linker would put a variable of yours
+ * in its place, for the library to overwrite. Make yours static, or give it hidden visibility.
  */
 #ifndef VYRAPI_H
 #define VYRAPI_H

@@ -89,7 +89,8 @@ const Alphabet* planAlphabet(PlanMaker& maker, const TypePlan& type, bool isAlig
         alphabet.codeOf[character] = static_cast<std::uint8_t>(code);
         alphabet.characterOf[code] = character;
     }
-    findRange(alphabet);
+    // The reader's word holds eight codes of 8 bits only when they begin on an octet boundary.
+    if (isAligned || alphabet.bits != 8) findRange(alphabet);
     return &alphabet;
 }
 

@@ -30,6 +30,7 @@ bool Input::tryRefill()
     const std::uint8_t* const block = nextDecoderInput(world_, &handle_, &size);
     hasEnded_ = !block;
     if (hasEnded_) return false;
+    staysInPlace_ = false; // a memory manager may hand out the caller's buffer first, and more after it
     block_ = block;
     blockSize_ = size;
     useBlock(0, left);

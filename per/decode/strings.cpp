@@ -51,8 +51,8 @@ constexpr std::uint64_t spreadCodes(std::uint64_t word)
     return (word << 1 & 0x7F007F007F007F00) | (word & 0x007F007F007F007F);
 }
 
-// The same for an alphabet that is a range, and a count that is not 0. Codes of 8 bits begin on an octet boundary, unless there
-// are only one or two.
+// As copyCharacters, for an alphabet that is a range and a count that is not 0. Codes of 8 bits begin on an octet boundary,
+// unless there are only one or two.
 template <unsigned bits>
 [[gnu::always_inline]] inline void copyRange(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
                                              std::size_t count)

@@ -290,6 +290,7 @@ Bit writeKeptEncoding(Encoder& encoder, const Component& holder, const Type& typ
 
 Writers stringWriters(const Type& type)
 {
+    // Of the strings of this form only bit fields have a fastForm.
     if (type.fastForm.exists && type.form == Form::fixed) return {writeBitString, writeBitField};
     const bool isShort = type.fastForm.exists && !isTimeText(type) && !(type.entry->flags & VYR_TYPE_OBJECT_HANDLE);
     const auto writers = [isShort](Write* slow, Write* fast) { return Writers{slow, isShort ? fast : nullptr}; };

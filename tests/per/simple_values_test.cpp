@@ -222,6 +222,28 @@ TEST(PerStrings, everyCharacterOfARangeIsChecked)
     cases.run();
 }
 
+// A table may give the characters 8 bits in the unaligned variant too, where they begin at any bit.
+TEST(PerStrings, eightBitCharactersNeedNoOctetBoundary)
+{
+    struct Preceded
+    {
+        uint8_t bit;
+        Counted<char> text;
+    };
+    TableBuilder t;
+    const Type text = t.ia5String().as<Counted<char>>();
+    t.pdu(t.sequence<Preceded>(
+        "Preceded", {t.field("bit", t.integer().range(0, 1), &Preceded::bit), t.field("text", text, &Preceded::text)}));
+    const VyrControlTable& table = t.table();
+    const_cast<VyrTypeEntry&>(table.types[table.fields[1].type]).count = 8;
+    World world{t, vyrLinkPer};
+
+    // 1, the length 8, and "aaaaaaaa".
+    const auto value = world.decode<Preceded>(VYR_PER_UNALIGNED, hex("84 30 B0 B0 B0 B0 B0 B0 B0 80"));
+    ASSERT_TRUE(value) << world.message();
+    EXPECT_EQ(std::string_view(value->text.elements, value->text.count), "aaaaaaaa");
+}
+
 TEST(PerStrings, olderVersionsIgnoreTheAlphabetOutsideTheRoot)
 {
     CoderCases cases{"PER", "UPER"};

@@ -185,6 +185,7 @@ void Reader::pushEntity(const Text& replacement)
     // Looking a reference up takes as long as reading this many octets, however short the entity is.
     constexpr std::uint64_t costOfReference = 32;
     charge(costOfReference);
+    hasUsedEntities_ = true;
     suspend(replacement, Source::Origin::entity);
     source.depth = depth;
     source.beganInMarkup = source.isInMarkup;
@@ -259,7 +260,7 @@ void Reader::charge(std::uint64_t octets)
 }
 
 // A failure costs an exception, which takes as long as decoding some hundred octets. A message may hold many documents, as
-// contained values or open types, so these get only a small allowance.
+// contained values or open types, so a document in a nested call gets only a small allowance.
 bool Reader::affordsRetry(std::uint64_t octets)
 {
     constexpr std::uint64_t costOfFailure = 128;

@@ -221,6 +221,7 @@ public:
 
     // Counts a failed attempt and the octets that it makes this or a nested reader read again. False when they are too many.
     bool affordsRetry(std::uint64_t octets);
+    bool hasUsedEntities() const { return hasUsedEntities_; }
 
     // ---- Errors ----
 
@@ -265,7 +266,8 @@ private:
 
     const bool isOutermost_;     // a nested call's input may be the product of entities, so it adds nothing to the budget
     std::uint64_t furthest_ = 0; // offset that reading has reached
-    std::uint64_t retried_ = 0;
+    std::uint64_t retried_ = 0;  // what affordsRetry has counted, in octets
+    bool hasUsedEntities_ = false;
 
     TextBuffer gathered_;
     std::size_t level_ = 0;

@@ -243,10 +243,11 @@ public:
     // every later charge and rewind: that failure of an attempt is no mismatch. Scanners of nested calls share the budget.
     void charge(std::uint64_t octets) { reader_.charge(octets); }
 
-    // For an attempt that has failed inside another one, with the octets that are read again. Only such attempts multiply, so
-    // they have a tighter budget as well: about 8,000 failures, and four more for each octet read.
-    void chargeRetry(std::uint64_t octets)
+    // For an attempt that has failed, with the octets that are read again. Failures multiply inside other attempts and through
+    // entities, so there they have a tighter budget as well: about 8,000, and four more for each octet read.
+    void chargeRetry(std::uint64_t octets, bool isInAttempt)
     {
+        if (!isInAttempt && !reader_.hasUsedEntities() && !outermostReader_.hasUsedEntities()) return;
         if (!outermostReader_.affordsRetry(octets)) reader_.exhaustBudget();
     }
     bool isOverBudget() const { return reader_.isOverBudget(); }

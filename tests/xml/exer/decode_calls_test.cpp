@@ -305,6 +305,26 @@ TEST_F(ExerDecodeCall, TheBudgetOfAttemptsGrowsWithTheDocument)
     EXPECT_EQ(value->x.count, 30'000u);
 }
 
+// No attempt stands inside another one here, but a million items come from some hundred octets.
+TEST_F(ExerDecodeCall, EntitiesBuyNoFailedAttempts)
+{
+    using List = Counted<Either<int, Text>>;
+    World& w = start(t.sequenceOf(either<int, Text>(t, number, utf8).useUnion()).list().named("L").as<List>());
+    static long blocks;
+    vyrSetUserMallocFreeRealloc(
+        &w, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
+        [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
+    std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated("x ", 100) + "'>";
+    for (int level = 1; level <= 4; ++level)
+        entities += "<!ENTITY e" + std::to_string(level) + " '" + repeated("&e" + std::to_string(level - 1) + ";", 10) + "'>";
+
+    const auto few = decode<List>(entities + "]><L>&e1;</L>");
+    ASSERT_TRUE(few) << w.message();
+    EXPECT_EQ(few->count, 1000u);
+    EXPECT_THAT(refusal<List>(entities + "]><L>&e4;</L>"), HasSubstr("0197S"));
+    EXPECT_LT(blocks, 20'000);
+}
+
 // Each attempt meets open types whose key comes behind them.
 TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
 {

@@ -1,6 +1,7 @@
 // Documents that are made to cost the XER decoder more than their length.
 #include <gmock/gmock.h>
 
+#include "core/base/undo.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/heap_use.hpp"
 #include "tests/xml/xer/decode_cases.hpp"
@@ -52,6 +53,27 @@ TEST(XerHostile, OpenTypesThatWaitInEachOtherHoldTwoCopiesAtMost)
     EXPECT_FALSE(world.decode<Keyed>(VYR_XER, document));
     EXPECT_THAT(world.message(), HasSubstr("0185E"));
     EXPECT_LT(heap.most(), 7 * document.size() / 2); // a third copy is the input itself
+}
+
+// The first block is the whole of the caller's buffer, which looks like a document that lies in one piece.
+TEST(XerHostile, AKeptElementGoesOnInTheNextBlock)
+{
+    using Bytes = Counted<char>;
+    TableBuilder t;
+    World world{t.pdu(t.any().named("T").as<Bytes>()), linkOf(rulesNamed("XER"), t)};
+    static Octets rest;
+    rest = xml("def</x></T>");
+    VyrMemMgrTable manager = *world.memMgr;
+    manager.nextInputBlock = [](VyrGlobal*, void**, std::uint32_t* size) {
+        *size = static_cast<std::uint32_t>(rest.size());
+        return rest.data();
+    };
+    const Restore inUse{world.memMgr, &manager};
+
+    const auto value = world.decode<Bytes>(VYR_XER, xml("<T><x>abc"));
+    ASSERT_TRUE(value) << world.message();
+    ASSERT_EQ(value->count, 13u);
+    EXPECT_EQ(std::string_view(value->elements, value->count), "<x>abcdef</x>");
 }
 
 TEST(XerHostile, ARestrainedDecodeStopsGatheringFromAStream)

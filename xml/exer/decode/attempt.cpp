@@ -75,10 +75,11 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
-    // A failure takes the time of some hundred octets. Only attempts inside attempts can multiply, so those pay for it.
+    // A failure takes the time of some hundred octets. It costs the more, the more attempts around it can repeat it.
     decoder_.scanner.charge(std::uint64_t{64} * decoder_.openAttempts);
     const std::uint64_t again = undo();
-    if (BlockLog::active(world)) decoder_.scanner.chargeRetry(again); // the enclosing attempt may be that of an outer call
+    const bool isInAttempt = BlockLog::active(world) != nullptr; // unlike openAttempts, also in one of an outer call
+    decoder_.scanner.chargeRetry(again, isInAttempt);
 }
 
 // Returns the octets that are read again.

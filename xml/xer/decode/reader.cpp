@@ -242,10 +242,18 @@ void Reader::nextBlock()
     copied_ = at_;
 }
 
-void Reader::beginCopy(Copy& copy)
+void Reader::beginCopy(Copy& copy, std::size_t back)
 {
     copy_ = &copy;
-    copied_ = at_;
+    copied_ = at_ - back;
+}
+
+Octets Reader::endCopyInPlace()
+{
+    const Octets octets{copied_, at_};
+    if (octets.size() > INT32_MAX) fail(Row::lengthTooLong, octets.size());
+    std::exchange(copy_, nullptr)->length = octets.size();
+    return octets;
 }
 
 void Reader::endCopy() { addToCopy(*std::exchange(copy_, nullptr), {copied_, at_}); }

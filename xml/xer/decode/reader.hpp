@@ -182,8 +182,10 @@ public:
     // Passes the rest of the input. False at an octet that is no white space.
     bool hasOnlySpaceLeft();
 
-    void beginCopy(Copy& copy);
+    // back: octets that have just been read from this block, and belong to the copy.
+    void beginCopy(Copy& copy, std::size_t back = 0);
     void endCopy();
+    Octets endCopyInPlace(); // of a copy that lies in this block: it is counted and returned, not added to the text
     void addToCopy(Copy& copy, Octets octets);
 
     // ---- Positions and messages ----

@@ -113,21 +113,19 @@ void Capture::passElement(Token first)
 void Capture::element()
 {
     const Token first = input_.token;
-    if (first == Token::opening && input_.staysInPlace() && !copy_.object && copy_.length == 0) {
-        const std::uint8_t* const start = input_.window().data() - 1;
-        passElement(first);
-        inPlace_ = {start, input_.window().data()};
-        copy_.length = inPlace_.size();
-        if (copy_.length > INT32_MAX) input_.fail(Row::lengthTooLong, copy_.length);
-        return;
-    }
-    if (first == Token::opening)
-        tag("<", "", "");
-    else
+    const bool mayStay = first == Token::opening && input_.staysInPlace() && !copy_.object && copy_.length == 0;
+    if (first != Token::opening)
         tag("<", input_.name, first == Token::empty ? "/>" : ">");
-    input_.beginCopy(copy_);
+    else if (!mayStay)
+        tag("<", "", "");
+    input_.beginCopy(copy_, mayStay ? 1 : 0);
     passElement(first);
-    input_.endCopy();
+
+    // Only now is it certain that no further block has come.
+    if (mayStay && input_.staysInPlace())
+        inPlace_ = input_.endCopyInPlace();
+    else
+        input_.endCopy();
 }
 
 void Capture::content()
