@@ -173,7 +173,7 @@ template <class Preamble>
         for (const Addition& addition : layout.additions) components.setDefaults(addition);
 }
 
-// No preamble, and every component is plain: present, and in need of nothing but reading.
+// No preamble, and no component that a relation refers to.
 [[gnu::always_inline]] inline void readMandatory(Decoder& decoder, const Type& type, std::uint8_t* value)
 {
     const NestedStructure nested{decoder.world};

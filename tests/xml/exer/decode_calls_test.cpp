@@ -314,7 +314,7 @@ TEST_F(ExerDecodeCall, EntitiesBuyNoFailedAttempts)
     vyrSetUserMallocFreeRealloc(
         &w, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
         [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
-    std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated("x ", 100) + "'>";
+    std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated("5x ", 100) + "'>";
     for (int level = 1; level <= 4; ++level)
         entities += "<!ENTITY e" + std::to_string(level) + " '" + repeated("&e" + std::to_string(level - 1) + ";", 10) + "'>";
 
