@@ -37,17 +37,24 @@ Octets encode(World& world, int pdu, const void* value, VyrBuf& buffer)
     return none;
 }
 
-// The caller's buffer takes the encoding at either end. What else is in it stays.
+// The caller's buffer takes the encoding at either end. The encoder stores whole words, but none beyond the buffer.
 void intoBuffer(World& world, int pdu, const void* value, const Octets& octets, std::uint32_t flags)
 {
-    constexpr std::size_t more = 5;
+    constexpr std::size_t guard = 8;
+    constexpr std::uint8_t untouched = 0xA5;
     for (const std::uint32_t align : {FRONT_ALIGN, BACK_ALIGN, 0}) {
         SCOPED_TRACE("into a buffer, alignment " + std::to_string(align));
-        Octets room(octets.size() + more, 0);
-        VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
         vyrSetEncodingFlags(&world, flags | align);
-        EXPECT_EQ(encode(world, pdu, value, buffer), octets);
-        EXPECT_TRUE(buffer.value == room.data() || buffer.value == room.data() + more);
+        VyrBuf buffer{};
+        for (const std::size_t more : {0, 5, 7, 8, 15}) {
+            Octets room(guard + octets.size() + more + guard, untouched);
+            std::uint8_t* const start = room.data() + guard;
+            buffer = {static_cast<std::uint32_t>(octets.size() + more), start};
+            EXPECT_EQ(encode(world, pdu, value, buffer), octets);
+            EXPECT_TRUE(buffer.value == start || buffer.value == start + more);
+            EXPECT_THAT(std::vector(room.begin(), room.begin() + guard), testing::Each(untouched));
+            EXPECT_THAT(std::vector(room.end() - guard, room.end()), testing::Each(untouched));
+        }
 
         Octets full(octets.size(), 0);
         buffer = {static_cast<std::uint32_t>(full.size()), full.data()};
