@@ -8,6 +8,7 @@
 #include "core/model/huge_integer.hpp"
 #include "core/table/coder_plan.hpp"
 #include "core/table/constraint_nodes.hpp"
+#include "core/table/fields.hpp"
 #include "core/table/types.hpp"
 #include "oer/encode/encoder.hpp"
 
@@ -153,12 +154,9 @@ private:
         return {{first, end}, inPreamble, bits};
     }
 
-    // Neighbouring groups carry different marks.
     static const Component* endOfAddition(const Component* first, const Component* end)
     {
-        const auto marks = [](const Component& one) { return one.field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION); };
-        if (!(marks(*first) & VYR_FIELD_GROUP)) return first + 1;
-        return std::find_if(first, end, [&](const Component& next) { return marks(next) != marks(*first); });
+        return first + firstAddition(std::span{first, end}).size();
     }
 
     // The components are put in the order of the encoding: the root, also what follows a second extension marker, then the

@@ -7,11 +7,7 @@ namespace vyr::oer {
 
 void Trace::print(const Type& type, About about, std::uint64_t value, const char* text)
 {
-    TraceRecord record = describeValue(world_, *type.entry);
-    record.about = about;
-    record.value = static_cast<std::int64_t>(value);
-    record.text = text;
-    printTrace(world_, record);
+    traceValue(world_, *type.entry, about, static_cast<std::int64_t>(value), text);
 }
 
 void Trace::open(const Type& type, About about, std::uint64_t value)

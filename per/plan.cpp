@@ -258,16 +258,6 @@ private:
         }
     }
 
-    // Groups that follow each other differ in VYR_FIELD_ADDITION.
-    static std::span<Component> firstAddition(std::span<Component> additions)
-    {
-        const auto marks = [](const Component& one) { return one.field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP); };
-        const Component& first = additions.front();
-        std::size_t size = 1;
-        while (first.isInGroup && size < additions.size() && marks(additions[size]) == marks(first)) ++size;
-        return additions.first(size);
-    }
-
     static void linkBits(std::span<Component> components)
     {
         const Component* next = nullptr;

@@ -1,11 +1,9 @@
 // OBJECT IDENTIFIER and RELATIVE-OID (X.690 8.19, 8.20).
-#include <algorithm>
 #include <array>
 
 #include "ber/encode/strings.hpp"
+#include "coder/encode/arc_contents.hpp"
 #include "coder/encode/short_arcs.hpp"
-#include "core/model/arcs.hpp"
-#include "core/primitives/arc_octets.hpp"
 
 namespace vyr::ber::encode {
 namespace {
@@ -25,20 +23,7 @@ Octets contentsOf(const Value& value, std::span<std::uint8_t> room)
 
     const std::size_t most = static_cast<std::size_t>(count) * arcLength(UINT32_MAX);
     std::uint8_t* const contents = most <= room.size() ? room.data() : callBlock(world, most);
-    std::uint8_t* end = contents;
-    constexpr int tooLarge = 3; // a reason, like those of ArcRules
-    ArcRules rules;
-    std::uint64_t first = 0;
-    for (int place = 0; const auto arc = arcs.next(); ++place) {
-        if (const auto rule = rules.broken(*arc)) raise(world, Row::badObjectIdentifier, *rule);
-        const std::uint64_t number = place == 1 ? 40 * first + *arc : *arc;
-        if (std::max(*arc, number) > UINT32_MAX) raise(world, Row::badObjectIdentifier, tooLarge);
-        if (place == 0)
-            first = *arc;
-        else
-            end = std::ranges::copy(ArcOctets{number}.octets(), end).out;
-    }
-    return {contents, end};
+    return {contents, putArcs(world, arcs, contents, UINT32_MAX, Row::badObjectIdentifier)};
 }
 
 template <Order order>

@@ -71,10 +71,8 @@ void writeOpenType(Encoder<order>& encoder, const Type& type, const std::uint8_t
     if (parts.length != 0 && parts.encoding) {
         StoredEncoding{openType, parts}.putTo(encoder.out);
     } else {
-        const bool isComplete = parts.decoded && parts.pdu != 0;
-        if (!encoder.has(AUTOMATIC_ENCDEC)) raise(world, isComplete ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
-        if (!isComplete) raise(world, parts.decoded ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
-        putDecoded(encoder, openType, encoder.typeOf(contentsType(world, parts.pdu)), parts.decoded);
+        const Type& contents = encoder.typeOf(typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
+        putDecoded(encoder, openType, contents, parts.decoded);
     }
     encoder.endContents(type, start);
 }

@@ -1,7 +1,7 @@
 // Component relations while a value is decoded: which type an open type holds depends on another component.
 //
 //     const RelationScope scope{world, type};                       around a SET, SEQUENCE or CHOICE
-//     noteComponent(world, field, partType, block, offset);         behind each component
+//     noteComponent(builder, component, place);                     after each component
 //
 //     const int pdu = findContents(world, type, block, offset);     for an open type (VYR_KIND_OPEN_TYPE)
 //     if (pdu == 0) ...                                             keep the encoding in the value
@@ -17,6 +17,7 @@
 
 #include <cstdint>
 
+#include "coder/decode/value_builder.hpp"
 #include "vyr/flags.h"
 #include "vyr/open_types.h"
 
@@ -55,6 +56,15 @@ inline void noteComponent(VyrGlobal& world, const VyrFieldEntry& field, const Vy
 {
     if (!(field.flags & VYR_FIELD_REFERENCED) || !followsRelations(world)) return;
     vyrNewReferenced(&world, static_cast<std::uint16_t>(&field - world.walkTable->fields), &type, block, offset);
+}
+
+// The same for a component of the plan. place: in the builder's innermost block.
+inline void noteComponent(const ValueBuilder& builder, const ComponentPlan& component, const std::uint8_t* place)
+{
+    if (!component.isReferenced) [[likely]]
+        return;
+    const Place noted = builder.placeOf(place);
+    noteComponent(builder.world, *component.field, *component.type->entry, noted.block, noted.offset);
 }
 
 // The PDU number of what an open type holds; 0 when it is not known, or not yet.

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <span>
 
+#include "coder/contents_type.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/held_data.hpp"
 #include "vyr/values.h"
@@ -35,5 +36,15 @@ struct StoredEncoding
     const std::uint8_t* data = nullptr; // it is in a file
     std::uint32_t start = 0;
 };
+
+// For an open type without a stored encoding: the type of its decoded value. Raises the error when that value can't be encoded
+// in its place. isAutomatic: the call has AUTOMATIC_ENCDEC.
+inline const VyrTypeEntry& typeToEncode(VyrGlobal& world, const OpenTypeParts& parts, bool isAutomatic)
+{
+    const bool isComplete = parts.decoded && parts.pdu != 0;
+    if (!isAutomatic) raise(world, isComplete ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
+    if (!isComplete) raise(world, parts.decoded ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
+    return contentsType(world, parts.pdu);
+}
 
 } // namespace vyr

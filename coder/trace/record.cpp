@@ -53,6 +53,15 @@ void printTrace(VyrGlobal& world, const TraceRecord& record)
     print(&world, &record);
 }
 
+void traceValue(VyrGlobal& world, const VyrTypeEntry& type, TraceRecord::About about, std::int64_t value, const char* text)
+{
+    TraceRecord record = describeValue(world, type);
+    record.about = about;
+    record.value = value;
+    record.text = text;
+    printTrace(world, record);
+}
+
 void printTraceStart(VyrGlobal& world, const TraceRecord& record)
 {
     if (record.level != 0) vyrPrint(&world, "%*s", static_cast<int>(2 * record.level), "");

@@ -14,6 +14,7 @@
 #include <cstdint>
 #include <span>
 
+#include "vyr/messages.h"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -67,6 +68,17 @@ TraceRecord describeValue(const VyrGlobal& world, const VyrTypeEntry& type);
 
 // Has the printer of the world's rules print a record. Row 62 when there is none.
 void printTrace(VyrGlobal& world, const TraceRecord& record);
+
+// describeValue and printTrace in one, for a record that needs nothing more.
+[[gnu::cold]] void traceValue(VyrGlobal& world, const VyrTypeEntry& type, TraceRecord::About about, std::int64_t value,
+                              const char* text = "");
+
+// Whether a failure with this code may come from printing itself, so that no trace record must follow it.
+constexpr bool forbidsPrinting(int code)
+{
+    const bool isOfStream = code >= 130 && code <= 150; // the codes for files and sockets
+    return code == VYR_RC_SERIOUS_ERROR || code == VYR_RC_CODER_NOT_LINKED || isOfStream;
+}
 
 // What all lines begin with: blanks, and the component.
 void printTraceStart(VyrGlobal& world, const TraceRecord& record);

@@ -60,6 +60,23 @@ inline std::optional<std::uint32_t> takeNumber(std::string_view& text)
 // The digits at the front of a text.
 constexpr std::string_view leadingDigits(std::string_view text) { return text.substr(0, text.find_first_not_of("0123456789")); }
 
+// Consumes all leading digits, however many.
+constexpr std::string_view takeAllDigits(std::string_view& text)
+{
+    const std::string_view digits = leadingDigits(text);
+    text.remove_prefix(digits.size());
+    return digits;
+}
+
+// Consumes the first character if it is one of these, such as a sign, and returns it; else 0.
+constexpr char takeOneOf(std::string_view& text, std::string_view characters)
+{
+    if (text.empty() || characters.find(text[0]) == std::string_view::npos) return 0;
+    const char character = text[0];
+    text.remove_prefix(1);
+    return character;
+}
+
 // Writes two upper-case hexadecimal digits an octet and returns where they end.
 constexpr char* putHex(char* out, std::span<const std::uint8_t> octets)
 {

@@ -1,6 +1,7 @@
 // What the control table says of the components of a SET or SEQUENCE and the alternatives of a CHOICE.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 
@@ -23,6 +24,22 @@ constexpr bool isRemoved(const VyrFieldEntry& field)
 }
 
 constexpr bool isAddition(const VyrFieldEntry& field) { return (field.flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP)) != 0; }
+
+// Whether a component is in the extension addition group of the one before it. Adjacent groups differ in VYR_FIELD_ADDITION.
+constexpr bool continuesGroup(const VyrFieldEntry& before, const VyrFieldEntry& field)
+{
+    return field.flags & VYR_FIELD_GROUP && ((before.flags ^ field.flags) & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION)) == 0;
+}
+
+// The leading components that form one extension addition: a group, or a single one. Component: any record with a member field.
+template <class Component>
+std::span<Component> firstAddition(std::span<Component> components)
+{
+    std::size_t count = 1;
+    while (count < components.size() && continuesGroup(*components[0].field, *components[count].field)) ++count;
+    return components.first(count);
+}
+
 constexpr bool mayBeLeftOut(const VyrFieldEntry& field)
 {
     return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;

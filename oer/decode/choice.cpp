@@ -109,10 +109,7 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
     else
         decoder.read(chosen, chosenPlace);
 
-    if (alternative->isReferenced) {
-        const Place noted = decoder.placeOf(chosenPlace);
-        noteComponent(world, *alternative->field, *chosen.entry, noted.block, noted.offset);
-    }
+    noteComponent(decoder, *alternative, chosenPlace);
     if (decoder.trace) [[unlikely]]
         decoder.trace->close();
 }

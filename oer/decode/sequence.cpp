@@ -95,9 +95,7 @@ struct Components
         }
         component.markPresent(value);
         readValue(component, part);
-        if (!component.isReferenced) return;
-        const Place place = decoder.placeOf(value + component.offset);
-        noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
+        noteComponent(decoder, component, value + component.offset);
     }
 
     Decoder& decoder;

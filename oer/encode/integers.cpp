@@ -1,16 +1,11 @@
 // INTEGER and ENUMERATED (X.696 10, 11).
+#include "coder/encode/numbers.hpp"
 #include "coder/enumerator_positions.hpp"
 #include "core/model/huge_integer.hpp"
 #include "oer/encode/encoder.hpp"
 
 namespace vyr::oer {
 namespace {
-
-std::uint64_t numberIn(const Type& type, const std::uint8_t* value)
-{
-    return type.isSigned ? static_cast<std::uint64_t>(loadSigned(value, type.lengthWidth))
-                         : loadUnsigned(value, type.lengthWidth);
-}
 
 HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
 {

@@ -1,10 +1,8 @@
 // OBJECT IDENTIFIER and RELATIVE-OID: a length and the contents octets of BER (X.696 21, 22).
-#include <algorithm>
 #include <array>
 
+#include "coder/encode/arc_contents.hpp"
 #include "coder/encode/short_arcs.hpp"
-#include "core/model/arcs.hpp"
-#include "core/primitives/arc_octets.hpp"
 #include "oer/encode/encoder.hpp"
 
 namespace vyr::oer {
@@ -34,16 +32,7 @@ namespace {
     Scratch many{world};
     const std::size_t room = static_cast<std::size_t>(count) * longestArc;
     std::uint8_t* const contents = room <= few.size() ? few.data() : many.extend(room);
-    std::uint8_t* end = contents;
-    ArcRules rules;
-    std::uint64_t first = 0;
-    for (int place = 0; const auto arc = arcs.next(); ++place) {
-        if (const auto rule = rules.broken(*arc)) raise(world, Row::oidTooLarge, *rule);
-        if (place == 0)
-            first = *arc;
-        else
-            end = std::ranges::copy((place == 1 ? ArcOctets::ofFirstTwo(first, *arc) : ArcOctets{*arc}).octets(), end).out;
-    }
+    std::uint8_t* const end = putArcs(world, arcs, contents, UINT64_MAX, Row::oidTooLarge);
     encoder.putWithLength({contents, end});
     if (encoder.trace) encoder.trace->identifier(type, {contents, end});
 }

@@ -1,5 +1,4 @@
 // Open types and CONTAINING: a whole encoding behind a length (X.696 30). Contents without octets become the octet 00.
-#include "coder/contents_type.hpp"
 #include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"
 #include "oer/encode/encoder.hpp"
@@ -45,11 +44,7 @@ void writeOpenType(Encoder& encoder, const Type& type, const std::uint8_t* value
         return;
     }
 
-    const bool isAutomatic = encoder.has(AUTOMATIC_ENCDEC);
-    if (!parts.decoded || (parts.pdu == 0 && !isAutomatic)) raise(world, Row::emptyOpenType);
-    if (parts.pdu == 0) raise(world, Row::automaticWithoutPduNumber);
-    if (!isAutomatic) raise(world, Row::decodedWithoutAutomatic);
-    const Type& contents = typeOf(world, encoder.types, contentsType(world, parts.pdu));
+    const Type& contents = typeOf(world, encoder.types, typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
     putContents(encoder, openType, parts.pdu, contents, parts.decoded,
                 [](Encoder& head, std::uint32_t length) { length == 0 ? head.putNumber(1, 0, 1) : head.putLength(length); });
 }

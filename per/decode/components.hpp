@@ -19,10 +19,7 @@ inline Bit readComponent(Decoder& decoder, Frame& part, const Component& compone
     }
     std::uint8_t* const place = value + component.offset;
     bit = decoder.read(*component.per, bit, place);
-    if (component.isReferenced) {
-        const Place noted = decoder.builder.placeOf(place);
-        noteComponent(decoder.world, *component.field, *component.type->entry, noted.block, noted.offset);
-    }
+    noteComponent(decoder.builder, component, place);
     return bit;
 }
 

@@ -11,9 +11,7 @@ using namespace per;
 // The error routine of a traced call: the last line shows the value that failed, unless printing itself may be at fault.
 int traceFailure(VyrGlobal* world, int row, const void* detail)
 {
-    const int code = codeOf(static_cast<Row>(row));
-    const bool isOfStream = code >= 130 && code <= 150;
-    if (code != VYR_RC_SERIOUS_ERROR && static_cast<Row>(row) != Row::tracingNotLinked && !isOfStream) Trace::failure(*world);
+    if (!forbidsPrinting(codeOf(static_cast<Row>(row)))) Trace::failure(*world);
     return vyrDenError(world, row, detail);
 }
 

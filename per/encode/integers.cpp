@@ -4,18 +4,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "coder/encode/numbers.hpp"
 #include "per/encode/numbers.hpp"
 #include "per/enumerators.hpp"
 #include "per/extension_roots.hpp"
 
 namespace vyr::per {
 namespace {
-
-std::uint64_t numberIn(const Type& type, const std::uint8_t* value)
-{
-    return type.isSigned ? static_cast<std::uint64_t>(loadSigned(value, type.lengthWidth))
-                         : loadUnsigned(value, type.lengthWidth);
-}
 
 // ---- Fast paths ----
 

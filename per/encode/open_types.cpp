@@ -1,6 +1,6 @@
 // Open types and contents constraints (X.691 11.2): each holds an encoding, or the value to make one of.
-#include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
+#include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/held_data.hpp"
@@ -18,12 +18,7 @@ Bit writeOpenType(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
         if (!encoding) raise(world, Row::nullInInput);
         return writeEncoding(encoder, type, bit, {encoding, parts.length});
     }
-    if (!encoder.has(AUTOMATIC_ENCDEC))
-        raise(world, parts.decoded && parts.pdu != 0 ? Row::decodedWithoutAutomatic : Row::emptyOpenType);
-    if (!parts.decoded) raise(world, Row::emptyOpenType);
-    if (parts.pdu == 0) raise(world, Row::automaticWithoutPduNumber);
-
-    const Type& held = encoder.typeOf(contentsType(world, parts.pdu));
+    const Type& held = encoder.typeOf(typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
     Frame part{world, VYR_FRAME_PDU};
     part.enter(nullptr, parts.pdu, *held.entry);
     const OpenTypeWriter field{encoder, bit};

@@ -25,21 +25,6 @@ bool takeSpaces(std::string_view& text)
     return spaces != 0;
 }
 
-char takeOneOf(std::string_view& text, std::string_view characters)
-{
-    if (text.empty() || characters.find(text[0]) == std::string_view::npos) return 0;
-    const char character = text[0];
-    text.remove_prefix(1);
-    return character;
-}
-
-std::string_view takeDigits(std::string_view& text)
-{
-    const std::string_view digits = leadingDigits(text);
-    text.remove_prefix(digits.size());
-    return digits;
-}
-
 void normalize(Decimal& number)
 {
     number.whole.remove_prefix(zerosInFront(number.whole));
@@ -63,9 +48,9 @@ DecimalText::DecimalText(std::string_view text)
         number.isNegative = sign == '-';
         hasSpaces = takeSpaces(text);
     }
-    number.whole = takeDigits(text);
+    number.whole = takeAllDigits(text);
     hasPoint = takeOneOf(text, ".,") != 0;
-    if (hasPoint) number.fraction = takeDigits(text);
+    if (hasPoint) number.fraction = takeAllDigits(text);
     hasDigits = !number.isZero();
 
     hasSpaces |= takeSpaces(text);
@@ -74,7 +59,7 @@ DecimalText::DecimalText(std::string_view text)
         hasSpaces |= takeSpaces(text);
         const char sign = takeOneOf(text, "+-");
         hasSpaces |= takeSpaces(text);
-        const std::string_view digits = takeDigits(text);
+        const std::string_view digits = takeAllDigits(text);
         hasExponentDigits = !digits.empty();
         constexpr std::int64_t tooLong = 1'000'000'000'000;
         for (const char digit : digits) writtenExponent = std::min(writtenExponent * 10 + digit - '0', tooLong);

@@ -145,7 +145,7 @@ private:
     {
         const ComponentPlan& alternative = *type_.firstComponent[index].plan;
         select(index);
-        noteReferenced(decoder_, alternative, placeOf(index));
+        noteComponent(decoder_.builder, alternative, placeOf(index));
         part_.name(alternative.field, -std::int64_t{alternative.number});
     }
 

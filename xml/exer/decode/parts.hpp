@@ -38,12 +38,4 @@ private:
     std::optional<xml::PushedText> text_;
 };
 
-// For component relations. place: in the builder's innermost block.
-inline void noteReferenced(Decoder& decoder, const ComponentPlan& component, const std::uint8_t* place)
-{
-    if (!component.isReferenced) return;
-    const Place noted = decoder.builder.placeOf(place);
-    noteComponent(decoder.world, *component.field, *component.type->entry, noted.block, noted.offset);
-}
-
 } // namespace vyr::dex

@@ -60,8 +60,8 @@ void readQName(ValueFrame& frame)
     }
 
     const RelationScope scope{decoder.world, *type.entry};
-    if (uri.isPresent(value)) noteReferenced(decoder, uri, value + uri.offset);
-    noteReferenced(decoder, local, value + local.offset);
+    if (uri.isPresent(value)) noteComponent(decoder.builder, uri, value + uri.offset);
+    noteComponent(decoder.builder, local, value + local.offset);
 }
 
 } // namespace

@@ -43,26 +43,16 @@ std::optional<RealText> parse(std::string_view text)
     if (text == "NaN") return RealText{VYR_REAL_NOT_A_NUMBER};
 
     std::string_view rest = text;
-    const auto take = [&](std::string_view oneOf) {
-        const bool isThere = !rest.empty() && oneOf.find(rest[0]) != oneOf.npos;
-        rest.remove_prefix(isThere);
-        return isThere;
-    };
-    const auto digits = [&] {
-        const std::string_view taken = leadingDigits(rest);
-        rest.remove_prefix(taken.size());
-        return taken;
-    };
-    take("+-");
-    const std::string_view whole = digits();
-    const std::string_view fraction = take(".") ? digits() : std::string_view{};
+    takeOneOf(rest, "+-");
+    const std::string_view whole = takeAllDigits(rest);
+    const std::string_view fraction = takeOneOf(rest, ".") ? takeAllDigits(rest) : std::string_view{};
     if (whole.empty() && fraction.empty()) return std::nullopt;
 
-    RealText real{.text = text, .hasWholeDigits = !whole.empty(), .hasExponent = take("eE")};
+    RealText real{.text = text, .hasWholeDigits = !whole.empty(), .hasExponent = takeOneOf(rest, "eE") != 0};
     real.isZero = whole.find_first_not_of('0') == whole.npos && fraction.find_first_not_of('0') == fraction.npos;
     if (real.hasExponent) {
-        take("+-");
-        const std::string_view exponent = digits();
+        takeOneOf(rest, "+-");
+        const std::string_view exponent = takeAllDigits(rest);
         if (exponent.empty()) return std::nullopt;
         real.hasPaddedExponent = exponent.size() > 1 && exponent[0] == '0';
     }

@@ -1,6 +1,7 @@
 #include "xml/exer/decode/structure.hpp"
 
 #include "core/model/defaults.hpp"
+#include "core/table/fields.hpp"
 #include "xml/exer/decode/attempt.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 
@@ -207,15 +208,11 @@ void Structure::requireComponents()
     while (!hasUnknown_ && known != 0 && !(isSeen(known - 1) && components_[known - 1].plan->isAddition)) --known;
     if (known == 0) return;
 
-    const auto extensionFlags = [&](std::size_t index) {
-        return components_[index].plan->field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION);
-    };
-    while (known < components_.size() && extensionFlags(known) & VYR_FIELD_GROUP &&
-           extensionFlags(known) == extensionFlags(known - 1))
-        ++known;
+    const auto fieldAt = [&](std::size_t index) -> const VyrFieldEntry& { return *components_[index].plan->field; };
+    while (known < components_.size() && continuesGroup(fieldAt(known - 1), fieldAt(known))) ++known;
     for (std::size_t index = 0; index < known; ++index)
         if (isMissing(index))
-            require(index, extensionFlags(index) & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
+            require(index, fieldAt(index).flags & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
 }
 
 void Structure::completeList(CollectedList& list)

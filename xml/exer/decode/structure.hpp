@@ -82,7 +82,7 @@ private:
         const ComponentPlan& component = *components_[index].plan;
         seen_[index] = 1;
         component.markPresent(value_);
-        noteReferenced(decoder_, component, value_ + component.offset);
+        noteComponent(decoder_.builder, component, value_ + component.offset);
         part_.name(component.field, -std::int64_t{component.number});
     }
     void completeChild(std::size_t index)

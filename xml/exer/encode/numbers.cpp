@@ -1,4 +1,6 @@
 // NULL, BOOLEAN, INTEGER, ENUMERATED and REAL.
+#include "coder/encode/numbers.hpp"
+
 #include <algorithm>
 
 #include "coder/enumerator_positions.hpp"
@@ -9,14 +11,6 @@
 
 namespace vyr::exer::encode {
 namespace {
-
-// Sign-extended when the type has a sign.
-std::uint64_t numberOf(const ValueFrame& frame)
-{
-    const TypePlan& plan = *frame.type.plan;
-    return plan.isSigned ? static_cast<std::uint64_t>(loadSigned(frame.at, plan.lengthWidth))
-                         : loadUnsigned(frame.at, plan.lengthWidth);
-}
 
 IntegerText digitsOf(const ValueFrame& frame, std::uint64_t number)
 {
@@ -118,7 +112,7 @@ void _vyr_eex_enum(VyrExerEncFrame* frame)
 void _vyr_eex_normal_int(VyrExerEncFrame* frame)
 {
     XmlWriter& out = frame->encoder.out;
-    const std::uint64_t number = numberOf(*frame);
+    const std::uint64_t number = numberIn(*frame->type.plan, frame->at);
     if (frame->type.plan->family == Family::enumerated)
         writeEnumeratorNumber(*frame, number);
     else if (mayHaveOwnLine(*frame))
@@ -133,7 +127,7 @@ void _vyr_eex_normal_enum(VyrExerEncFrame* frame)
 {
     const Family family = frame->type.plan->family;
     if (family == Family::boolean) return writeBoolean(*frame);
-    const std::uint64_t number = numberOf(*frame);
+    const std::uint64_t number = numberIn(*frame->type.plan, frame->at);
     const char* const identifier = nameOfValue(frame->info().namedValues(), number);
     if (!identifier && family == Family::integer) return frame->encoder.out.put(digitsOf(*frame, number).text());
     writeIdentifier(*frame, identifier ? identifier : nameOfUnknown(*frame, number));

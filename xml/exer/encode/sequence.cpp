@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "coder/encode/additions.hpp"
 #include "core/base/undo.hpp"
 #include "xml/exer/encode/element.hpp"
 
@@ -212,31 +213,16 @@ private:
 
 } // namespace
 
-// X.680 25.15: an addition may be present only when the mandatory ones before it are, those of its own group included.
 void checkAdditions(const ValueFrame& frame)
 {
-    const std::span<const Component> components = frame.type.components;
-    const auto marksOf = [components](std::size_t i) {
-        return components[i].plan->field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP);
-    };
-    const ComponentPlan* missing = nullptr;
-    for (std::size_t first = 0, end; first < components.size(); first = end) {
-        end = first + 1;
-        if (marksOf(first) == 0) continue;
-        const bool isGroup = marksOf(first) & VYR_FIELD_GROUP;
-        while (isGroup && end < components.size() && marksOf(end) == marksOf(first)) ++end;
-
-        bool isAnyPresent = false;
-        for (const Component& component : components.subspan(first, end - first)) {
-            isAnyPresent |= component.isSent(frame.at);
-            if (!missing && !component.isSent(frame.at) && !mayBeLeftOut(*component.plan->field)) missing = component.plan;
-        }
-        if (!isAnyPresent || !missing) continue;
-        VyrFrame& path = *frame.encoder.world.frames;
-        path.field = missing->field;
-        path.number = static_cast<std::int32_t>(missing->number);
-        frame.encoder.fail(missing->number > first ? Row::groupFieldMissing : Row::mandatoryExtensionMissing, missing->number);
-    }
+    const MissingAddition missing = findMissingAddition(*frame.type.plan, [&](const ComponentPlan& member) {
+        return frame.type.components[member.number - 1].isSent(frame.at);
+    });
+    if (missing.error == Row::noMessage) return;
+    VyrFrame& path = *frame.encoder.world.frames;
+    path.field = missing.component->field;
+    path.number = static_cast<std::int32_t>(missing.component->number);
+    frame.encoder.fail(missing.error, missing.component->number);
 }
 
 } // namespace vyr::exer::encode

@@ -65,10 +65,8 @@ void planEnumerators(PlanMaker& maker, Type& type)
     if (type.holdsPosition && type.isExtensible && inRoot != 0) type.unknownEnumerator = &table.root.values.back();
 }
 
-// Neighbouring groups carry different marks.
 void planParts(Type& type, std::span<Component> parts, std::span<const Type> types)
 {
-    const auto marks = [&](std::size_t index) { return parts[index].field->flags & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION); };
     type.firstPart = parts.data();
     type.firstAddition = type.componentCount;
     for (std::uint32_t index = type.componentCount; index-- != 0;) {
@@ -81,8 +79,9 @@ void planParts(Type& type, std::span<Component> parts, std::span<const Type> typ
             continue;
         }
         part.tag = plan.name.empty() ? part.xer->tag : TagName{plan.name};
-        if (!(marks(index) & VYR_FIELD_GROUP)) continue;
-        const bool goesOn = index + 1 < parts.size() && parts[index + 1].groupEnd != 0 && marks(index + 1) == marks(index);
+        if (!(plan.field->flags & VYR_FIELD_GROUP)) continue;
+        const bool goesOn =
+            index + 1 < parts.size() && parts[index + 1].groupEnd != 0 && continuesGroup(*plan.field, *parts[index + 1].field);
         part.groupEnd = goesOn ? parts[index + 1].groupEnd : index + 1;
     }
 }

@@ -18,39 +18,25 @@ struct RealContent
     std::string_view text;  // as a decimal REAL holds it
 };
 
-bool take(std::string_view& text, char wanted)
-{
-    const bool isThere = text.starts_with(wanted);
-    text.remove_prefix(isThere);
-    return isThere;
-}
-
-std::string_view takeAllDigits(std::string_view& text)
-{
-    const std::string_view digits = leadingDigits(text);
-    text.remove_prefix(digits.size());
-    return digits;
-}
-
 // X.693 9.2 for CXER. We are laxer in two cases: a single digit, and the integer part of a negative number.
 void checkNumber(Decoder& decoder, const Type& type, std::string_view text)
 {
     Reader& input = decoder.input;
     std::string_view rest = text;
     if (rest.starts_with('+')) input.refuseIfCanonical(Canonical::realPlusSign);
-    const bool isNegative = take(rest, '-');
+    const bool isNegative = takeOneOf(rest, "-") != 0;
     const std::string_view whole = takeAllDigits(rest);
     if (whole.empty()) decoder.refuseValue(type);
-    const std::string_view fraction = take(rest, '.') ? takeAllDigits(rest) : std::string_view{};
+    const std::string_view fraction = takeOneOf(rest, ".") ? takeAllDigits(rest) : std::string_view{};
 
     const bool hasExponent = !rest.empty();
     if (hasExponent) {
         if (fraction.size() > 1 && fraction.back() == '0') input.refuseIfCanonical(Canonical::realTrailingZeros);
         if (fraction.empty()) input.refuseIfCanonical(Canonical::realFraction);
         if (rest.starts_with('e')) input.refuseIfCanonical(Canonical::realExponent);
-        if (!take(rest, 'E') && !take(rest, 'e')) decoder.refuseValue(type);
+        if (!takeOneOf(rest, "Ee")) decoder.refuseValue(type);
         if (rest.starts_with('+')) input.refuseIfCanonical(Canonical::realPlusSign);
-        if (!take(rest, '+')) take(rest, '-');
+        takeOneOf(rest, "+-");
         if (leadingDigits(rest).size() != rest.size()) decoder.refuseValue(type);
     }
     if (input.isCanonical && text.size() > 1 && !isNegative) {

@@ -34,11 +34,7 @@ public:
 private:
     [[gnu::cold, gnu::noinline]] void print(const TypePlan& type, About about, std::uint64_t number, const char* shown)
     {
-        TraceRecord record = describeValue(world_, *type.entry);
-        record.about = about;
-        record.value = static_cast<std::int64_t>(number);
-        record.text = shown;
-        printTrace(world_, record);
+        traceValue(world_, *type.entry, about, static_cast<std::int64_t>(number), shown);
     }
 
     VyrGlobal& world_;

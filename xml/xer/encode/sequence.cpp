@@ -1,6 +1,7 @@
 // SET, SEQUENCE and CHOICE. Components go out in the order of the table.
 #include <algorithm>
 
+#include "coder/encode/additions.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
 #include "xml/xer/encode/encoder.hpp"
@@ -18,43 +19,15 @@ bool isThere(const ComponentPlan& component, const std::uint8_t* value)
     return !component.isRemoved && component.isPresent(value) && !(component.isAddition && component.pointsAtDefault(value));
 }
 
-// The components from first on that are one extension addition: a group, or a single one. Groups that follow each other differ
-// in VYR_FIELD_ADDITION.
-std::span<const ComponentPlan> additionAt(std::span<const ComponentPlan> rest)
-{
-    const auto marks = [](const ComponentPlan& member) { return member.field->flags & (VYR_FIELD_ADDITION | VYR_FIELD_GROUP); };
-    std::size_t count = 1;
-    while (marks(rest[0]) & VYR_FIELD_GROUP && count < rest.size() && marks(rest[count]) == marks(rest[0])) ++count;
-    return rest.first(count);
-}
-
-[[noreturn]] void raiseMissing(VyrGlobal& world, Row row, const ComponentPlan& missing)
-{
-    world.frames->field = missing.field;
-    raise(world, row, missing.number);
-}
-
-// A value belongs to the version of its type that ends before the first mandatory addition that it lacks, and must have nothing
-// of later versions. Returns the number of the first component of those, one more than there are when it lacks none.
+// Returns MissingAddition::versionEnd.
 [[gnu::noinline]] std::uint32_t checkAdditions(const Element& sequence)
 {
-    const auto isPresent = [&](const ComponentPlan& member) { return isThere(member, sequence.at); };
-    const auto isMissing = [&](const ComponentPlan& member) { return !mayBeLeftOut(*member.field) && !isPresent(member); };
-    std::span<const ComponentPlan> rest = sequence.type->plan->components();
-    auto end = static_cast<std::uint32_t>(rest.size() + 1);
-    for (const ComponentPlan* missing = nullptr; !rest.empty();) {
-        const auto addition = additionAt(rest);
-        rest = rest.subspan(addition.size());
-        if (!addition[0].isAddition) continue;
-        const bool isSent = std::ranges::any_of(addition, isPresent);
-        if (missing && isSent) raiseMissing(sequence.out.world(), Row::mandatoryExtensionMissing, *missing);
-        if (const auto member = std::ranges::find_if(addition, isMissing); !missing && member != addition.end()) {
-            if (isSent) raiseMissing(sequence.out.world(), Row::groupFieldMissing, *member);
-            missing = &*member;
-            end = addition[0].number;
-        }
-    }
-    return end;
+    const MissingAddition missing =
+        findMissingAddition(*sequence.type->plan, [&](const ComponentPlan& member) { return isThere(member, sequence.at); });
+    if (missing.error == Row::noMessage) return missing.versionEnd;
+    VyrGlobal& world = sequence.out.world();
+    world.frames->field = missing.component->field;
+    raise(world, missing.error, missing.component->number);
 }
 
 // CXER writes the DEFAULT value of an absent component, if the value's version has the component.

@@ -19,11 +19,7 @@ using About = TraceRecord::About;
 
 void print(const Element& element, About about, std::int64_t number, const char* text = "")
 {
-    TraceRecord record = describeValue(element.out.world(), element.type->entry());
-    record.about = about;
-    record.value = number;
-    record.text = text;
-    printTrace(element.out.world(), record);
+    traceValue(element.out.world(), element.type->entry(), about, number, text);
 }
 
 const char* realText(TraceText& text, const RealValue& real)
@@ -77,9 +73,6 @@ const char* valueText(TraceText& text, const Value& value, std::uint64_t& length
         default: return stringText(text, value, length);
     }
 }
-
-// After these failures printing may be what fails.
-bool forbidsPrinting(int code) { return code == 18 || code == 39 || (code >= 130 && code <= 150); }
 
 void writeSimple(Element& element)
 {
