@@ -4,8 +4,8 @@
 /* clang-format off */
 
 /* A PDU has its E-XER record at its number, so Order must be type 1. */
-enum { DUMMY, ORDER, NUMBER_ATTRIBUTE, URGENT, CUSTOMER, ITEMS, DELIVERY, TEXT_ATTRIBUTE, NAME, ITEM, SIZES, SIZE, QUANTITY, NUMBER,
-       WORD, DATE, TYPE_COUNT };
+enum { DUMMY, ORDER, NUMBER_ATTRIBUTE, URGENT, CUSTOMER, ITEMS, DELIVERY, TEXT_ATTRIBUTE, NAME, ITEM, SIZES, SIZE, QUANTITY,
+       NUMBER, WORD, DATE, TYPE_COUNT };
 
 /* ---- The control table ---- */
 
@@ -44,11 +44,14 @@ static const VyrFieldEntry fields[] = {
     /* 13 */ {0,                                 ITEM,             -1, 14, NAMED, 0}, /* names the items of a list */
 };
 
-#define SCALAR(kind_, type) {.kind = kind_, .bound = -1, .size = sizeof(type), .lenWidth = sizeof(type), .flags = VYR_TYPE_NO_NAME}
+#define SCALAR(kind_, type) \
+    {.kind = kind_, .bound = -1, .size = sizeof(type), .lenWidth = sizeof(type), .flags = VYR_TYPE_NO_NAME}
 #define TEXT(kind_, tag) {.kind = kind_, .subKind = tag, .bound = -1, .size = 1, .flags = VYR_TYPE_POINTER | VYR_TYPE_NO_NAME}
-#define SEQUENCE(type, name_, first, count_) .kind = VYR_KIND_SEQUENCE, .name = name_, .size = sizeof(type), .index = first, .count = count_
-#define LIST(type, element, elementType) .kind = VYR_KIND_SEQUENCE_OF_UNBND, .bound = -1, .size = sizeof(type), .index = element, \
-    .count = sizeof(elementType), .lenWidth = sizeof(uint32_t), .dataOffset = offsetof(type, value), .flags = VYR_TYPE_NO_NAME
+#define SEQUENCE(type, name_, first, count_) \
+    .kind = VYR_KIND_SEQUENCE, .name = name_, .size = sizeof(type), .index = first, .count = count_
+#define LIST(type, element, elementType) \
+    .kind = VYR_KIND_SEQUENCE_OF_UNBND, .bound = -1, .size = sizeof(type), .index = element, .count = sizeof(elementType), \
+    .lenWidth = sizeof(uint32_t), .dataOffset = offsetof(type, value), .flags = VYR_TYPE_NO_NAME
 
 static const VyrTypeEntry types[TYPE_COUNT] = {
     [DUMMY]            = SCALAR(VYR_KIND_NULL, char),
@@ -66,8 +69,8 @@ static const VyrTypeEntry types[TYPE_COUNT] = {
     [QUANTITY]         = {.kind = VYR_KIND_CHOICE, .name = "Quantity", .size = sizeof(Quantity), .index = 10, .count = 2,
                           .lenWidth = sizeof(uint16_t), .dataOffset = offsetof(Quantity, u)},
     [NUMBER]           = SCALAR(VYR_KIND_INTEGER_UNSIGNED, uint32_t),
-    [WORD]             = {.kind = VYR_KIND_ENUMERATED, .bound = -1, .size = sizeof(int32_t), .lenWidth = sizeof(int32_t), .index = 15,
-                          .flags = VYR_TYPE_NO_NAME},
+    [WORD]             = {.kind = VYR_KIND_ENUMERATED, .bound = -1, .size = sizeof(int32_t), .lenWidth = sizeof(int32_t),
+                          .index = 15, .flags = VYR_TYPE_NO_NAME},
     [DATE]             = TEXT(VYR_KIND_TIME, 31),
 };
 
@@ -129,16 +132,18 @@ static const VyrExerTable exerTable = {
 #define COUNT(array) (sizeof(array) / sizeof *(array))
 
 static const uint32_t kinds[] = {
-    VYR_KIND_SEQUENCE, VYR_KIND_CHOICE, VYR_KIND_SEQUENCE_OF_UNBND, VYR_KIND_INTEGER, VYR_KIND_INTEGER_UNSIGNED, VYR_KIND_BOOLEAN,
-    VYR_KIND_ENUMERATED, VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME,
+    VYR_KIND_SEQUENCE, VYR_KIND_CHOICE, VYR_KIND_SEQUENCE_OF_UNBND, VYR_KIND_INTEGER, VYR_KIND_INTEGER_UNSIGNED,
+    VYR_KIND_BOOLEAN, VYR_KIND_ENUMERATED, VYR_KIND_CHAR_STRING_NLLTRM, VYR_KIND_TIME,
 };
 static const VyrRoutine encoders[] = {
-    ROUTINE(_vyr_eex_seq), ROUTINE(_vyr_eex_choice), ROUTINE(_vyr_eex_unbnd_seqof), ROUTINE(_vyr_eex_int), ROUTINE(_vyr_eex_int),
-    ROUTINE(_vyr_eex_bool), ROUTINE(_vyr_eex_enum), ROUTINE(_vyr_eex_unbnd_char), ROUTINE(_vyr_eex_unbnd_char),
+    ROUTINE(_vyr_eex_seq), ROUTINE(_vyr_eex_choice), ROUTINE(_vyr_eex_unbnd_seqof), ROUTINE(_vyr_eex_int),
+    ROUTINE(_vyr_eex_int), ROUTINE(_vyr_eex_bool), ROUTINE(_vyr_eex_enum), ROUTINE(_vyr_eex_unbnd_char),
+    ROUTINE(_vyr_eex_unbnd_char),
 };
 static const VyrRoutine decoders[] = {
-    ROUTINE(_vyr_dex_seq), ROUTINE(_vyr_dex_choice), ROUTINE(_vyr_dex_unbnd_seqof), ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_int),
-    ROUTINE(_vyr_dex_bool), ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_nlltrm_char), ROUTINE(_vyr_dex_nlltrm_char),
+    ROUTINE(_vyr_dex_seq), ROUTINE(_vyr_dex_choice), ROUTINE(_vyr_dex_unbnd_seqof), ROUTINE(_vyr_dex_int),
+    ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_bool), ROUTINE(_vyr_dex_int), ROUTINE(_vyr_dex_nlltrm_char),
+    ROUTINE(_vyr_dex_nlltrm_char),
 };
 
 static const uint32_t encoderVariants[] = {VYR_EXER_VARIANT_NUMBER, VYR_EXER_VARIANT_IDENTIFIER, VYR_EXER_VARIANT_NLLTRM_CHAR};

@@ -27,7 +27,8 @@ static const uint16_t tags[] = {
     /* 23 ChildInformation */ 1, UNIVERSAL(17),
     /* 25 dateOfBirth      */ 2, CONTEXT(0), APPLICATION(3),
 
-    /* 28 in PersonnelRecord  */ 6, APPLICATION(1), 1, APPLICATION(2), 2, CONTEXT(0), 3, CONTEXT(1), 4, CONTEXT(2), 5, CONTEXT(3), 6,
+    /* 28 in PersonnelRecord  */ 6, APPLICATION(1), 1, APPLICATION(2), 2, CONTEXT(0), 3,
+                                     CONTEXT(1), 4, CONTEXT(2), 5, CONTEXT(3), 6,
     /* 41 in ChildInformation */ 2, APPLICATION(1), 1, CONTEXT(0), 2,
     /* 46 in Name             */ 49, 52, 55,
     /* 49 in Name from 1      */ 1, UNIVERSAL(26), 1,
@@ -90,7 +91,8 @@ static const VyrFieldEntry fields[] = {
  *
  * TEXT is a VisibleString: characters of 7 bits behind a pointer.
  */
-#define TEXT(tags, flags, name) {-1, tags, 26, name, 1, 7, 0, 0, VYR_TYPE_POINTER | flags, 12, VYR_KIND_CHAR_STRING_NLLTRM, 0, 0}
+#define TEXT(tags, flags, name) \
+    {-1, tags, 26, name, 1, 7, 0, 0, VYR_TYPE_POINTER | flags, 12, VYR_KIND_CHAR_STRING_NLLTRM, 0, 0}
 
 static const VyrTypeEntry types[] = {
     /* bound, tags, tags of components, name, size, components, width of the presence map or number, offset of data, flags,
@@ -113,8 +115,8 @@ static const uint16_t pduMap[] = {0};
 /* clang-format on */
 
 /* Bit numbers as in VyrWorldBlock.linkedRules. */
-static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 1 | 1 << 2 /* PER */ | 1 << 3 /* DER */ | 1 << 4 | 1 << 5 /* XER, CXER */ |
-                                1 << 7 /* CER */ | 1 << 12 /* OER */;
+static uint32_t encodingRules = 1 << 0 /* BER */ | 1 << 1 | 1 << 2 /* PER */ | 1 << 3 /* DER */ |
+                                1 << 4 | 1 << 5 /* XER, CXER */ | 1 << 7 /* CER */ | 1 << 12 /* OER */;
 
 /* OER and XER get a routine for each kind of the types above. */
 #define ROUTINE(name) (VyrRoutine)(name)
