@@ -119,8 +119,8 @@ inline constexpr TimeField clock[] = {
     {"", 2, 0, 24, Row::hourOutOfRange}, {":", 2, 0, 59, Row::minuteOutOfRange}, {":", 2, 0, 60, Row::secondOutOfRange}};
 
 // By DateSetting::Form.
-inline constexpr const TimeField* behindYear[][2] = {{},           {},      {&month},           {&month, &day},
-                                                     {&dayOfYear}, {&week}, {&week, &dayOfWeek}};
+inline constexpr const TimeField* afterYear[][2] = {{},           {},      {&month},           {&month, &day},
+                                                    {&dayOfYear}, {&week}, {&week, &dayOfWeek}};
 } // namespace field
 
 // X.691 32.2.3: the first three alternatives of a year. The fourth is any number.

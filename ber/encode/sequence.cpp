@@ -15,7 +15,7 @@ namespace {
         const bool isInGroup = (component.field->flags & VYR_FIELD_GROUP) != 0;
         isOneGroup = isOneGroup && isInGroup;
         if (!component.isAddition || component.isRemoved) continue;
-        if (!hasCome(component, value)) {
+        if (!isSupplied(component, value)) {
             if (missing || component.isOptional) continue;
             missing = &component;
             isOneGroup = isInGroup;
@@ -30,7 +30,7 @@ namespace {
 template <bool isSorted, Order order>
 [[gnu::noinline]] bool putSpecial(Encoder<order>& encoder, const Component& component, const std::uint8_t* value, Frame& part)
 {
-    if (component.isRemoved || !hasCome(component, value)) return false;
+    if (component.isRemoved || !isSupplied(component, value)) return false;
     if (encoder.isCanonical && component.hasDefault && equalsDefault(encoder.world, component, value)) return false;
     part.enter(component);
     if (component.holdsUnknown)

@@ -126,7 +126,7 @@ ContainedOutcome decodeContained(VyrGlobal& world, const VyrTypeEntry& type, voi
 void ContainedOutcome::raiseFailure(VyrGlobal& world) const
 {
     if (code != 0)
-        endOrGoOn(world, code, rules);
+        failOrContinue(world, code, rules);
     else if (!isFilled)
         raise(world, Row::containerLengthMismatch);
 }

@@ -49,7 +49,7 @@ Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, in
     ErrorHook& hook = openType.hadErrorHook || !world.errorHookObject ? noHook : *errorHookOf(world);
     const Restore leavesNested{hook.leavesNested, 1};
     const NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
-    if (result.code != 0) endOrGoOn(world, result.code, rules);
+    if (result.code != 0) failOrContinue(world, result.code, rules);
     return {result.code, pdu, result.value};
 }
 

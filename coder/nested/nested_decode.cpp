@@ -65,7 +65,7 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     return result;
 }
 
-void endOrGoOn(VyrGlobal& world, int code, std::int32_t nestedRules)
+void failOrContinue(VyrGlobal& world, int code, std::int32_t nestedRules)
 {
     for (std::uint32_t* const first : {&world.firstError, &world.perFirstError})
         if (*first == 0) *first = static_cast<std::uint32_t>(code);

@@ -22,6 +22,6 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
 
 // After a nested call that failed: ends the call around it too, unless that is a decoder that prints its messages and goes on
 // after lesser errors. It fails in the end.
-void endOrGoOn(VyrGlobal& world, int code, std::int32_t nestedRules);
+void failOrContinue(VyrGlobal& world, int code, std::int32_t nestedRules);
 
 } // namespace vyr

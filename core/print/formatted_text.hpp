@@ -1,3 +1,4 @@
+// printf formatting into memory, for the print streams.
 #pragma once
 
 #include <cstdarg>

@@ -35,7 +35,7 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
 }
 
 // What the source's block says of a running call, of memory that it owns and of an active memory handle is not the copy's.
-void forgetOwnings(VyrWorldBlock& block)
+void clearUninherited(VyrWorldBlock& block)
 {
     const auto clear = [&](auto... members) { ((block.*members = {}), ...); };
     clear(&VyrWorldBlock::notes, &VyrWorldBlock::pendingContained, &VyrWorldBlock::compressedInput);
@@ -78,7 +78,7 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy)
     sharePlan(source);
     copyMembers(source, copy);
     copy.block = new (block.release()) VyrWorldBlock{*source.block};
-    forgetOwnings(*copy.block);
+    clearUninherited(*copy.block);
     copy.block->namespaces = namespaces.release();
     if (source.block->linkedRulesPtr == &source.block->linkedRules) copy.block->linkedRulesPtr = &copy.block->linkedRules;
 

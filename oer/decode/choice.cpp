@@ -105,7 +105,7 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
     std::uint8_t* const chosenPlace = target.at() + alternative->offset;
     if (!alternative->hasTag && chosen.family == Family::choice) decoder.tagRead = tag;
     if (alternative->isAddition)
-        decoder.behindLength([&] { decoder.read(chosen, chosenPlace); });
+        decoder.readWithLength([&] { decoder.read(chosen, chosenPlace); });
     else
         decoder.read(chosen, chosenPlace);
 

@@ -3,7 +3,7 @@
 //     placeString(decoder, type, place, decoder.contents(decoder.length()));
 //
 //     decoder.read(*component.oer, value + component.offset);
-//     decoder.behindLength([&] { decoder.read(type, place); });        for additions and open types
+//     decoder.readWithLength([&] { decoder.read(type, place); });      for additions and open types
 //
 // Forms that are longer than need be are accepted, as the basic rules want it.
 #pragma once
@@ -81,7 +81,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
     // Reads a length determinant, after which readContents() must consume exactly that many octets, else row 102. Empty
     // contents may also be sent as the single octet 00.
     template <class ReadContents>
-    void behindLength(ReadContents&& readContents)
+    void readWithLength(ReadContents&& readContents)
     {
         const std::uint32_t octets = length();
         const vyr::Narrowed contents{input, octets, vyr::Row::inconsistentLengths};

@@ -65,7 +65,7 @@ void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
     const OpenTypeTarget target{decoder, *type.entry, place};
     if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents() : 0) {
         const Type& contents = typeOf(world, decoder.types, contentsType(world, pdu));
-        decoder.behindLength([&] { target.setDecoded(readContents(decoder, pdu, contents)); });
+        decoder.readWithLength([&] { target.setDecoded(readContents(decoder, pdu, contents)); });
         return target.setPdu(pdu);
     }
 

@@ -107,7 +107,7 @@ void readAddition(Components components, const Addition& addition, Frame& part)
     const Component& first = addition.components.front();
     part.enter(first);
     if (!addition.isGroup && first.isRemoved) raise(components.decoder.world, Row::removedFieldValue);
-    components.decoder.behindLength([&] {
+    components.decoder.readWithLength([&] {
         if (!addition.isGroup) return components.readPresent(first, part);
         Bitmap preamble{components.decoder, addition.preambleBits};
         components.readMembers(addition, preamble, part);

@@ -124,7 +124,7 @@ private:
             return;
         }
         setting.isAnyYear ? signedNumber(4, Row::yearOutOfRange) : year();
-        for (const TimeField* const next : field::behindYear[setting.form])
+        for (const TimeField* const next : field::afterYear[setting.form])
             if (next) field(*next);
     }
 

@@ -10,11 +10,11 @@ namespace {
 // The low bits of an unsigned number, with zeros in front where it has fewer.
 Bit writeField(Encoder& encoder, Bit bit, Octets number, std::uint64_t bits)
 {
-    const std::uint64_t behindFirst = 8 * std::uint64_t{number.size() - 1};
+    const std::uint64_t afterFirst = 8 * std::uint64_t{number.size() - 1};
     if (bits == 0) return bit;
-    for (; bits > behindFirst + 16; bits -= 8) bit = encoder.out.put(bit, 0, 8);
-    bit = encoder.out.put(bit, number[0], static_cast<unsigned>(bits - behindFirst));
-    return encoder.out.putBits(bit, number.data() + 1, behindFirst);
+    for (; bits > afterFirst + 16; bits -= 8) bit = encoder.out.put(bit, 0, 8);
+    bit = encoder.out.put(bit, number[0], static_cast<unsigned>(bits - afterFirst));
+    return encoder.out.putBits(bit, number.data() + 1, afterFirst);
 }
 
 Bit writeOffset(Encoder& encoder, const Type& type, Bit bit, Octets offset, bool hasUpper)

@@ -55,7 +55,7 @@ Bit writeLength(Encoder& encoder, Bit bit, std::uint64_t length)
     bit = encoder.align(bit);
     if (length < 128) return encoder.out.put(bit, length, 8);
     if (length < fragmentUnit) return encoder.out.put(bit, 0x8000 | length, 16);
-    return encoder.out.put(bit, 0xC0 | unitsBehind(length) / fragmentUnit, 8);
+    return encoder.out.put(bit, 0xC0 | unitsAfter(length) / fragmentUnit, 8);
 }
 
 Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::uint64_t length)

@@ -14,9 +14,9 @@ Bit writeSemiConstrained(Encoder& encoder, Bit bit, std::uint64_t offset);
 Bit writeUnconstrained(Encoder& encoder, Bit bit, std::uint64_t number, bool isSigned);
 Bit writeNormallySmall(Encoder& encoder, Bit bit, std::uint64_t number);
 
-// A length without bounds. From 16K on it announces one fragment, of unitsBehind(length).
+// A length without bounds. From 16K on it announces one fragment, of unitsAfter(length).
 Bit writeLength(Encoder& encoder, Bit bit, std::uint64_t length);
-constexpr std::uint64_t unitsBehind(std::uint64_t length)
+constexpr std::uint64_t unitsAfter(std::uint64_t length)
 {
     return length < fragmentUnit ? length : std::min(length / fragmentUnit * fragmentUnit, largestFragment);
 }
@@ -33,7 +33,7 @@ Bit writeFragments(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_
     for (; !fragment.isLast; fragment.first += fragment.count, ++fragment.number) {
         const std::uint64_t left = length - fragment.first;
         fragment.isLast = isConstrained || left < fragmentUnit;
-        fragment.count = fragment.isLast ? left : unitsBehind(left);
+        fragment.count = fragment.isLast ? left : unitsAfter(left);
         bit = isConstrained ? writeConstrained(encoder, bit, length - rule.lower, rule.upper - rule.lower)
                             : writeLength(encoder, bit, left);
         bit = writeUnits(bit, fragment);

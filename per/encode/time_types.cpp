@@ -189,7 +189,7 @@ private:
     void date(DateSetting setting)
     {
         setting.form == DateSetting::century ? century(setting.isAnyYear) : year(setting.isAnyYear);
-        for (const TimeField* const next : field::behindYear[setting.form])
+        for (const TimeField* const next : field::afterYear[setting.form])
             if (next) field(*next);
     }
 

@@ -17,7 +17,7 @@ enum class ArcPlace : std::uint8_t
     other
 };
 
-constexpr ArcPlace placeBehind(ArcPlace place, std::uint64_t arc)
+constexpr ArcPlace placeAfter(ArcPlace place, std::uint64_t arc)
 {
     if (place == ArcPlace::first && arc < 2) return arc == 0 ? ArcPlace::underItu : ArcPlace::underIso;
     return place == ArcPlace::underItu && arc == 0 ? ArcPlace::underRecommendation : ArcPlace::other;

@@ -28,7 +28,7 @@ public:
         const std::uint64_t arc = isLowerCase(scanner_.character()) ? named() : number();
         if (place_ != ArcPlace::other)
             if (const std::optional<int> rule = rules_.broken(arc)) scanner_.fail(Row::oidTooLarge, *rule);
-        place_ = placeBehind(place_, arc);
+        place_ = placeAfter(place_, arc);
 
         hasMore_ = scanner_.is('.');
         hasMore_ ? scanner_.nextAscii() : frame_.decoder.requireEndOfValue();

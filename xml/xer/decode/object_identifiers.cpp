@@ -52,7 +52,7 @@ std::uint64_t readEachArc(Decoder& decoder, const Type& type, Use&& use)
     for (input.look();; input.look(Gap::inWord)) {
         const std::uint64_t arc = input.isAtDigit() ? readNumber(decoder) : readNamedArc(decoder, type, place);
         if (const auto broken = isRelative ? std::nullopt : rules.broken(arc)) input.fail(Row::oidTooLarge, *broken);
-        place = placeBehind(place, arc);
+        place = placeAfter(place, arc);
         use(arc, count++);
         if (!input.isAt('.')) break;
     }
