@@ -1,6 +1,7 @@
 // The entries of the decoder.
 #include "ber/ber.hpp"
 #include "ber/decode/decoder.hpp"
+#include "coder/contents_type.hpp"
 #include "coder/decode/decode_call.hpp"
 #include "core/call/frame.hpp"
 #include "core/table/tag_lookup.hpp"
@@ -63,15 +64,14 @@ int vyrBerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std
 int vyrBerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value, std::uint32_t*,
                               const VyrControlTable*, std::uint32_t flags)
 {
-    const VyrTypeEntry* const type = findContentsPdu(*world, *world->walkTable, *pdu);
-    if (!type) raise(*world, Row::badOpenTypePdu, *pdu);
+    const VyrTypeEntry& type = contentsType(*world, *pdu);
 
     Decoder decoder{*world, flags};
     const StoredInput stored{*world, decoder.input, *encoding, *length, flags};
     const Header header = decoder.input.header();
-    const Frame frame{*world, *type};
-    decoder.checkTag(decoder.typeOf(*type), header);
-    *value = decoder.readWhole(decoder.typeOf(*type), header);
+    const Frame frame{*world, type};
+    decoder.checkTag(decoder.typeOf(type), header);
+    *value = decoder.readWhole(decoder.typeOf(type), header);
     stored.close();
     return static_cast<int>(world->firstError);
 }

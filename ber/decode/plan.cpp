@@ -113,9 +113,8 @@ private:
         for (std::size_t i = type.componentCount; i-- != 0;) {
             Component& component = components[i] = componentOf(type.firstComponent[i]);
             isMandatoryAhead |= !component.mayBeLeftOut && !component.isAddition;
-            const bool continuesGroup =
-                i != 0 && component.field->flags & VYR_FIELD_GROUP && belongTogether(type.firstComponent[i - 1], component);
-            component.mayEndBefore = !isMandatoryAhead && !continuesGroup;
+            const bool isInsideGroup = i != 0 && continuesGroup(*type.firstComponent[i - 1].field, *component.field);
+            component.mayEndBefore = !isMandatoryAhead && !isInsideGroup;
         }
         return shared = components.data();
     }

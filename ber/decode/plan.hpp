@@ -59,12 +59,6 @@ struct Component : ComponentPlan
     bool mayEndBefore; // SEQUENCE: the encoding is complete without this component and those behind it
 };
 
-// Additions that stand side by side with the same marks are members of one group.
-inline bool belongTogether(const ComponentPlan& a, const ComponentPlan& b)
-{
-    return ((a.field->flags ^ b.field->flags) & (VYR_FIELD_GROUP | VYR_FIELD_ADDITION)) == 0;
-}
-
 // ANY, open types and CHOICE: all their tags are explicit, and stand around a complete encoding.
 constexpr bool hasNoTagOfItsKind(const TypePlan& type)
 {

@@ -4,6 +4,7 @@
 // finds none, the control table's lookup lists tell whether it belongs to one after all, is an unknown addition, or is an
 // error.
 #include "ber/decode/structure.hpp"
+#include "core/table/fields.hpp"
 #include "core/table/tag_lookup.hpp"
 #include "vyr/world_block.h"
 
@@ -165,7 +166,7 @@ void SequenceMismatches::reportMissing(const Component* next)
     const unsigned position = positionOf(next);
     unsigned number = position;
     if (type_.isExtensible && position > 1 && component(position).field->flags & VYR_FIELD_GROUP) {
-        for (; number <= count() && belongTogether(component(position - 1), component(number)); ++number)
+        for (; number <= count() && continuesGroup(*component(position - 1).field, *component(number).field); ++number)
             if (!component(number).mayBeLeftOut) report(Row::groupFieldMissing, component(number));
     }
     for (; number <= count(); ++number)

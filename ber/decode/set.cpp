@@ -2,6 +2,7 @@
 #include <array>
 
 #include "ber/decode/structure.hpp"
+#include "core/table/fields.hpp"
 #include "core/table/tag_lookup.hpp"
 
 namespace vyr::ber::decoding {
@@ -82,7 +83,7 @@ void SetMismatches::checkAdditions()
         last = first;
         if (!component(first).isAddition) continue;
         const bool isGroup = (component(first).field->flags & VYR_FIELD_GROUP) != 0;
-        while (isGroup && last < count() && belongTogether(component(last), component(last + 1))) ++last;
+        while (last < count() && continuesGroup(*component(last).field, *component(last + 1).field)) ++last;
 
         const bool isFirstHere = firstMissing == 0;
         bool isPresent = seen_.has(skippedAddition);

@@ -13,8 +13,7 @@ void readSpecialPart(Decoder& decoder, const Component& component, Header header
         return decoder.skip(header);
     }
     readPart(decoder, component, header, value, part);
-    const Place place = decoder.placeOf(value + component.offset);
-    noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
+    noteComponent(decoder, component, value + component.offset);
 }
 
 void Mismatches::report(Row row, const Component& component)
