@@ -17,8 +17,8 @@ using IsChecked = bool (*)(const VyrGlobal& world, int pdu);
 
 [[gnu::noinline]] void runConstraintChecker(VyrGlobal& world, int pdu, const void* value);
 
-// Has the constraint checker look at a value when there is one, the table asks for it, the flags don't refuse it and the call
-// is not nested. A violation ends the call.
+// Runs the constraint checker on a value, if it is linked, the table asks for it, the flags don't forbid it and the call is not
+// nested. A violation ends the call.
 inline void checkConstraints(Call& call, int pdu, const void* value, IsChecked isChecked = nullptr)
 {
     VyrGlobal& world = call.world;

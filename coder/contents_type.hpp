@@ -5,7 +5,7 @@
 
 namespace vyr {
 
-// Raises row 43 for a number without a type.
+// Raises Row::badOpenTypePdu for a number without a type.
 inline const VyrTypeEntry& contentsType(VyrGlobal& world, int pdu)
 {
     const VyrTypeEntry* const type = findContentsPdu(world, *world.walkTable, pdu);

@@ -18,7 +18,7 @@ inline bool holdsPosition(const VyrControlTable& table, const VyrTypeEntry& type
     return table.flags & VYR_TABLE_ENUM_INDEXES && type.index != 0;
 }
 
-// Raises row 36 for a position without an enumerator.
+// Raises Row::notAmongEnumerated for a position without an enumerator.
 inline std::int32_t enumeratorAt(VyrGlobal& world, const VyrTypeEntry& type, std::int64_t position)
 {
     const auto known = enumTable(*world.walkTable, type).root.values;
@@ -27,7 +27,7 @@ inline std::int32_t enumeratorAt(VyrGlobal& world, const VyrTypeEntry& type, std
     return known[static_cast<std::size_t>(position)];
 }
 
-// Reports row 36 for a number that a type without extension marker does not have.
+// Reports Row::notAmongEnumerated for a number that a type without extension marker does not have.
 template <std::integral Number>
 std::uint32_t positionOfEnumerator(VyrGlobal& world, const VyrTypeEntry& type, Number number)
 {

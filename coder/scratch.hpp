@@ -1,11 +1,11 @@
-// Octets that are collected before it is known how many will come: contents that arrive in several blocks, segments of strings,
-// elements of lists. They lie in one piece, in working memory of the call.
+// A growing buffer for octets whose number is not known in advance: contents that arrive in several blocks, segments of
+// strings, elements of lists. They lie in one piece, in working memory of the call.
 //
 //     Scratch octets{world};
 //     octets.append(piece);
 //     std::memcpy(block, octets.data(), octets.size());
 //
-// The room grows with what has arrived, never with what a length promises.
+// It grows with the octets that have arrived, never with a length that the input claims.
 #pragma once
 
 #include <cstddef>
@@ -35,7 +35,7 @@ public:
 
     void clear() { size_ = 0; }
 
-    // Also gives the memory back.
+    // Also frees the memory.
     void discard()
     {
         if (handle_) release();
@@ -52,7 +52,7 @@ public:
     }
     std::size_t capacity() const { return capacity_; }
 
-    // Room for more octets at the end, all 0 unless they were used before. Everything may move.
+    // Appends count octets, which are 0 unless they were used before. The buffer may move.
     std::uint8_t* extend(std::size_t count)
     {
         reserve(count);

@@ -7,7 +7,7 @@
 //     }
 //     library.close();
 //
-// That library only shows and asks. It keeps no text, and it hands the user's commands back instead of calling anybody, so
+// That library only displays and prompts. It keeps no text, and it returns the user's commands instead of calling back, so
 // nothing is freed or closed beneath a running event handler. No function throws, ends the process or waits for a display.
 #pragma once
 
@@ -50,7 +50,7 @@ struct Box
     bool beeps;
 };
 
-// A line as it is to be drawn; good until the next call.
+// A line as it is to be drawn; valid until the next call.
 using LineReader = std::string_view (*)(std::size_t line);
 
 struct WindowLibrary

@@ -1,5 +1,5 @@
-// The blocks that somebody may want to free all at once. They are mostly taken out one by one before that, the youngest first,
-// so that is what costs least.
+// A list of blocks that may have to be freed all at once. Most are removed one by one before that, newest first, so that is the
+// cheapest order.
 #pragma once
 
 #include <cstddef>
@@ -29,7 +29,7 @@ public:
         if (index_) note(blocks_.size() - 1);
         return true;
     }
-    // The same, but gives up when that takes more than a moment.
+    // Fast path of add: returns false rather than grow the list or update the index.
     bool addQuickly(const Block& block) { return !index_ && blocks_.pushWithin(block); }
 
     // Takes a block out and gives its size; nothing when it is not in the list.
@@ -42,7 +42,7 @@ public:
         return size;
     }
 
-    // Empties the list, the youngest block first. release(block) must not change it.
+    // Empties the list, the newest block first. release(block) must not change it.
     template <class Release>
     void releaseAll(Release&& release)
     {
@@ -72,8 +72,8 @@ private:
 
     Growing<Block> blocks_;
 
-    // Where each block stands, once a search has gone deep. Without it, an input that has thousands of blocks freed in an
-    // unlucky order would cost the square of their number.
+    // The position of each block; built after the first deep search. Without it, an input that makes thousands of blocks be
+    // freed in an unlucky order would take quadratic time.
     std::unique_ptr<Index> index_;
 };
 

@@ -95,7 +95,7 @@ bool CallMemory::startSlab()
     }
     ++slabsUsed_;
     isUsed_ = true;
-    // Blocks lie at multiples of 16, as malloc's do, each right behind its header.
+    // Blocks lie at multiples of 16, as malloc's do, each right after its header.
     next_ = slab.start + sizeof(Header);
     left_ = slab.size - sizeof(Header);
     return true;

@@ -1,4 +1,4 @@
-// What lives no longer than a call: its working memory, and the stack for walking linked lists backwards.
+// Memory that lives no longer than a call: its working memory (call blocks), and the stack for walking linked lists backwards.
 //
 // Call blocks are the manager's own memory, not the application's: a call in steady state allocates nothing, and an active
 // memory handle is not filled with them.
@@ -15,7 +15,7 @@
 
 namespace vyr::dmem {
 
-// Small blocks are cut from slabs, each twice as long as the one before, and found again by where they lie. A freed one serves
+// Small blocks are cut from slabs, each twice as long as the one before, and recognised by their address. A freed one serves
 // the next request of its size class. Large blocks are allocated one by one.
 class CallMemory
 {
@@ -29,7 +29,7 @@ public:
     bool end() { return depth_ == 0 || --depth_ == 0; } // whether it was the outermost call that ended
     bool running() const { return depth_ != 0; }
 
-    // Contents not set; nullptr when there is no memory.
+    // Uninitialised; nullptr when there is no memory.
     void* allocate(std::uint64_t size);
 
     // False when the block is not one of these.
@@ -75,7 +75,7 @@ private:
     Growing<void*> listNodes_;
 };
 
-// A call block whose octets are not set. After a failure outside calls: nullptr.
+// An uninitialised call block. After a failure outside calls: nullptr.
 void* newCallBlock(VyrGlobal& world, std::uint64_t size);
 
 void beginCall(VyrGlobal* world);

@@ -11,7 +11,7 @@
 namespace vyr::dmem {
 namespace {
 
-// The codes that zlib has for them; hooks of the application use negative codes too.
+// zlib's error codes; the application's hooks use negative codes too.
 constexpr int damagedData = -3;
 
 constexpr unsigned moreFollows = 0x80;
@@ -100,8 +100,8 @@ Converted expand(VyrGlobal& world, Octets compressed, std::uint32_t plainLength,
         return {};
     }
 
-    // The plain length is what the sender says: a bound, no promise. zlib shrinks data 1032 times at most, so whoever claims
-    // more gets the room in steps.
+    // The plain length is the sender's claim: a bound, not to be trusted. zlib shrinks data 1032 times at most, so for a larger
+    // claim the buffer grows in steps.
     std::uint64_t room =
         std::min<std::uint64_t>(plainLength, std::max<std::uint64_t>(std::uint64_t{1100} * compressed.size(), 1 << 16));
     for (;;) {

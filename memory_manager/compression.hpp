@@ -1,4 +1,4 @@
-// Encodings that travel compressed: the world's hooks, and the form of what they make.
+// Compressed encodings: the calls of the world's hooks, and the format.
 //
 //     plain length | compressed length | compressed octets
 //
@@ -14,7 +14,7 @@ namespace vyr::dmem {
 
 using Octets = std::span<const unsigned char>;
 
-// What a hook made, in a call block. After a failure outside calls: made without a block.
+// A hook's output, in a call block. After a failure outside calls it has no block.
 struct Converted
 {
     unsigned char* block = nullptr;

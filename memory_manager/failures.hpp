@@ -1,7 +1,7 @@
 // How the manager reports a failure.
 //
-// While a call runs, its error routine ends it with an exception, so a slot puts its own state in order first. Outside calls
-// fail comes back, and the slot answers with NULL or a code.
+// While a call runs, its error routine ends it with an exception, so a manager function makes its state consistent first.
+// Outside calls, fail returns, and the function returns NULL or a code.
 #pragma once
 
 #include <cstdint>

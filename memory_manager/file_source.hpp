@@ -1,4 +1,4 @@
-// A file that decoders read. What was read ahead and not decoded waits for the next decode.
+// A file that decoders read. Octets that were read ahead are kept for the next decode.
 #pragma once
 
 #include <cstddef>
@@ -30,10 +30,10 @@ public:
     }
     std::uint64_t position() const { return position_; } // of the first unread octet
 
-    // Reads until there are as many unread octets in one piece, or the file ends. A block is read at once.
+    // Reads until count unread octets are contiguous, or the file ends. Reads a whole block at a time.
     void fill(VyrGlobal& world, std::uint64_t count);
 
-    // Octets that come before those of the file, while none are unread. False when there is no memory.
+    // Puts octets in front of the file's own; allowed only while none are unread. False when there is no memory.
     bool start(std::span<const unsigned char> octets);
 
 private:

@@ -1,5 +1,5 @@
-// An array of plain records that grows, and keeps its memory for the next use. It throws nothing: push and resize answer false
-// when memory is short, and leave the array as it was.
+// A growing array of plain records that keeps its memory for the next use. It does not throw: push and resize return false when
+// memory is short, and leave the array as it was.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace vyr::dmem {
 
-// What an array or buffer may hold on to while it is empty.
+// The most memory that an empty array or buffer keeps.
 constexpr std::size_t keptOctets = std::size_t{1} << 20;
 
 template <class T>
@@ -41,7 +41,7 @@ public:
     }
     void pop() { --end_; }
 
-    // New records are not set.
+    // New records are uninitialised.
     bool resize(std::size_t size)
     {
         if (size > capacity() && !reserve(size)) return false;

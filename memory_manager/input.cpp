@@ -159,7 +159,7 @@ void openSource(VyrGlobal& world, Input& input, const MarkedObject& object, Conv
     if (input.size == 0) fail(world, Failure::endOfInputFile, input.source->file->name());
 }
 
-// What a hook made is one block, and the input's handle from then on.
+// A hook's output is one block, which becomes the input's handle.
 void useMade(Input& input)
 {
     const auto octets = input.source->made.octets;
@@ -214,7 +214,7 @@ void useUnread(Input& input)
         if (!source->made.block) source->file->use(input->size - left.size());
         input->size = 0;
         *handle = const_cast<void*>(source->opened);
-        // A caller that wants its input moved on gets that of a marked file too.
+        // With VYR_PRESET_UPDATE_INPUT the start position of a marked file advances too.
         const bool movesOn = world->presetDecFlags & VYR_PRESET_UPDATE_INPUT && world->callerIsDecoder == 1;
         if (source->ownsFile && movesOn) moveStart(source->opened, source->file->position());
     }

@@ -1,7 +1,7 @@
 // Decoder input: octets in memory, which are one block, files, which come block by block, and what a hook expanded.
 //
 // A decoder may close its input in the middle, decode a contained value from another one, and open the first again where it
-// left off. Files, and what hooks made, are therefore kept until the call ends.
+// left off. Files and the output of hooks are therefore kept until the call ends.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@
 
 namespace vyr::dmem {
 
-// Where octets come from that do not simply lie in memory.
+// The source of an input that is not plain memory: a file, or the output of a hook.
 struct Source
 {
     ~Source();
@@ -24,13 +24,13 @@ struct Source
     FileSource* file = nullptr;
     bool ownsFile = false; // a marked file; the decoder input file stays open
 
-    Converted made{}; // by a hook, of the whole input
-    Octets rest{};    // in memory, behind what the hook read
+    Converted made{}; // a hook's output for the whole input
+    Octets rest{};    // in memory, after what the hook read
 };
 
 struct Input
 {
-    const void* handle;                   // what the decoder knows it by
+    const void* handle;                   // the decoder's handle for it
     const unsigned char* block = nullptr; // the current one
     std::uint32_t size = 0;
     Source* source = nullptr; // nullptr: memory
@@ -45,9 +45,9 @@ public:
 
     // The open input of a handle; nullptr when there is none, as for octets that a decoder set aside itself.
     Input* find(const void* handle);
-    // A closed one that can go on.
+    // A closed input that can be resumed.
     Input* findSuspended(const void* opened, bool made);
-    // Whether an open input holds what a hook made.
+    // Whether any open input is the output of a hook.
     bool anyMade();
 
     Input* add(const Input& input) { return inputs_.push(input) ? &inputs_.back() : nullptr; }

@@ -1,7 +1,12 @@
-// What the default memory manager keeps for a world.
+// The default memory manager (vyrdmem), and its state for one world. The library reaches it through the table in table.cpp;
+// vyr/memory_manager.h defines the operations and their terms.
 //
-// It lies in memory of its own. The world holds its address and nothing else, because the library copies worlds octet by octet:
-// a copy, or a world put back to what it was, goes on with the same manager.
+//     Manager& manager = managerOf(*world);
+//     manager.calls     working memory of the running call        manager.inputs    decoder input
+//     manager.value     the blocks of the value being built       manager.output    encoder output
+//
+// The state lies in memory of its own. The world holds only its address, because the library copies worlds octet by octet: a
+// copy, or a world restored from one, continues with the same manager.
 #pragma once
 
 #include "memory_manager/calls.hpp"

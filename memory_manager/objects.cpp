@@ -43,7 +43,7 @@ Registry& registry()
     return all;
 }
 
-// What an object owns goes by the application's routine, so without the lock.
+// Frees the object's block with the application's routine, so the lock must not be held.
 void dispose(VyrGlobal& world, const Entry& entry)
 {
     if (entry.taken) managerOf(world).release(&world, entry.taken);
@@ -117,7 +117,7 @@ void* markObj(VyrGlobal* world, int kind, void* what)
             entry.name = static_cast<const char*>(what);
             entry.what = entry.name.data();
         }
-        // An object made for a value that is being built goes with it, and takes over a block of that value.
+        // An object made for a value that is being built is freed with it, and takes over a block of that value.
         if (value.open && !value.blocks.add({&entry, 0})) throw std::bad_alloc{};
         try {
             Registry& all = registry();

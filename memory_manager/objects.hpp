@@ -1,8 +1,8 @@
 // Marked objects: tokens that stand in values and buffers in place of the address of octets.
 //
 // A value may be encoded by another world than the one that marked its objects, by a duplicate on another thread or by the one
-// that encodes a contained value. So all worlds share one list of tokens. It is asked for every string that might be an object,
-// which costs next to nothing while there are none.
+// that encodes a contained value. So all worlds share one list of tokens. It is searched for every string that might be an
+// object, which costs next to nothing while there are none.
 #pragma once
 
 #include <atomic>

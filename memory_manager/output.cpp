@@ -28,7 +28,7 @@ unsigned char* newBlock(VyrGlobal& world, std::size_t size)
 
 Output::~Output() { std::free(own_); }
 
-// Whether the octets might go elsewhere than into memory as they are: into a file, through compression, nowhere.
+// Whether the output might be anything but plain memory: a file, compressed, or only counted.
 inline bool Output::mayRedirect(const VyrGlobal& world) const
 {
     return encoderFile || anyMarkedObject() || world.encFlags & (COMPRESS | DETERMINE_ENC_LENGTH);

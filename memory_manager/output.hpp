@@ -1,9 +1,9 @@
 // Encoder output.
 //
-// The octets of an encoding gather in one region: the caller's buffer, or memory of the manager that is kept for the next
-// encoding. What is free of it is the encoder's next block. Definite lengths are written from the end of an encoding to its
-// front; then the octets lie at the region's end and blocks are filled from their ends. Either way parts of an encoding are
-// neighbours in memory, and a finished encoding is copied once, into a block of its size.
+// An encoding is collected in one region: the caller's buffer, or a buffer of the manager that is kept for the next encoding.
+// The region's free part is the encoder's next block. With definite lengths an encoding is written backwards; then the octets
+// lie at the region's end and blocks are filled from their ends. Either way the encoding is contiguous, and is copied once when
+// finished, into a block of its size.
 #pragma once
 
 #include <cstddef>
@@ -24,7 +24,7 @@ public:
     Output& operator=(const Output&) = delete;
     ~Output();
 
-    // handle: what the caller gave to take the encoding, size octets of it; or nullptr. Returns the first block, and its size.
+    // handle, size: the caller's buffer, or nullptr. Returns the first block, and sets size to its size.
     unsigned char* begin(VyrGlobal& world, void* handle, std::uint32_t& size, bool backward);
 
     // Takes the octets that the encoder has written into its block.
@@ -63,7 +63,7 @@ private:
         file
     };
 
-    // begin and finish are fast paths for output that is only memory. These two do everything.
+    // begin and finish are fast paths for plain memory. These two handle every case.
     unsigned char* beginAny(VyrGlobal& world, void* handle, std::uint32_t& size);
     std::uint32_t finishAny(VyrGlobal& world, void*& handle, bool atFront);
 

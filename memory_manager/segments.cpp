@@ -1,5 +1,5 @@
-// Strings of types that may be marked objects: the decoder hands their octets over where they lie in the input, piece by piece.
-// Here they become plain memory of the value.
+// Strings of types that may be marked objects: the decoder passes their octets piece by piece, straight from the input. This
+// manager turns them into plain memory of the value.
 #include <algorithm>
 #include <cstring>
 
@@ -45,7 +45,7 @@ unsigned char* extend(VyrGlobal& world, void** object, std::size_t count)
 
 unsigned char* takeSegment(VyrGlobal* world, void** handle, void** object, std::uint32_t* position, std::uint32_t* count)
 {
-    // Octets that are not of the input, such as a header that the decoder has noted, are there in one piece.
+    // Octets that are not part of an open input, such as a header that the decoder has saved, are contiguous.
     Input set{.handle = *handle, .block = static_cast<const unsigned char*>(*handle), .size = UINT32_MAX};
     Input* const open = managerOf(*world).inputs.find(*handle);
     Input& input = open ? *open : set;

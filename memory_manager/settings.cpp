@@ -5,7 +5,7 @@
 
 namespace vyr::dmem {
 
-// Memory of the one pair must not go to the other, so half a pair is not used.
+// A block must be freed by the counterpart of its allocator, so the application's routines are used only as a pair.
 void useRoutines(Manager& manager, const UserRoutines& routines)
 {
     const bool complete = routines.allocate && routines.release;
@@ -29,7 +29,7 @@ int getUserRoutines(VyrGlobal* world, VyrUserMalloc* allocate, VyrUserFree* rele
     return 0;
 }
 
-// Sockets are not served.
+// Sockets are not supported.
 int setTimeout(VyrGlobal*, int) { return VYR_RC_BAD_REPRESENTATION; }
 
 int openDecoderInputFile(VyrGlobal* world, const char* name)
@@ -61,7 +61,7 @@ int closeEncoderOutputFile(VyrGlobal* world)
     return file && file.close() ? 0 : VYR_RC_OUTPUT_FILE_CLOSE;
 }
 
-// Octets that the decoder input file has been read ahead by. They leave it, for the application to use or to give back.
+// Removes the octets that were read ahead from the decoder input file and hands them to the application, to use or give back.
 int getBuffer(VyrGlobal* world, VyrBuf* buffer)
 {
     if (!buffer) return VYR_RC_BAD_ARGUMENT;

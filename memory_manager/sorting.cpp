@@ -51,7 +51,7 @@ bool Sorting::begin(std::uint64_t length)
     return false;
 }
 
-// An empty part has no place in the order.
+// Empty parts are left out of the sort.
 bool Sorting::endPart(std::uint64_t length) { return length == bounds_.back() || bounds_.push(length); }
 
 void Sorting::end()
@@ -65,7 +65,7 @@ bool Sorting::precedes(const Part& a, const Part& b)
 {
     if (a.start != b.start) return a.start < b.start;
     const std::size_t common = std::min(a.size, b.size);
-    // From the first octet on: components of a SET with one tag must not have their order by chance.
+    // Compares from the first octet on, so that components of a SET with equal tags still get a deterministic order.
     if (const int difference = std::memcmp(a.octets, b.octets, common)) return difference < 0;
     // A longer part that goes on with zeros equals the shorter one.
     return std::any_of(b.octets + common, b.octets + b.size, [](unsigned char octet) { return octet != 0; });
@@ -119,7 +119,7 @@ unsigned char* sortNext(VyrGlobal* world, void**, std::uint32_t used, std::uint3
     return output.nextBlock(*world, *size);
 }
 
-// There is one collection that can be ended, so it needs no handle of its own.
+// Only the innermost collection can be ended, so it needs no handle of its own.
 void* sortFinish(VyrGlobal* world, void* handle, std::uint32_t used)
 {
     Output& output = managerOf(*world).output;

@@ -1,7 +1,7 @@
-// The order of the parts of a SET or SET OF under DER and CER.
+// Sorts the components of a SET or the elements of a SET OF (the "parts" of a "collection") for DER and CER.
 //
-// The parts lie side by side in the output. Only where each ends is noted; at the end of a collection they change places. Parts
-// may contain collections of their own.
+// The parts lie side by side in the output. Only their end positions are recorded; they are reordered when the collection ends.
+// Parts may contain collections of their own.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// What the library finds this memory manager by.
+// The table through which the library calls this memory manager.
 #include "memory_manager/manager.hpp"
 #include "memory_manager/objects.hpp"
 

@@ -1,7 +1,7 @@
 // The memory of the value that a call builds.
 //
-// A value block is exactly what the application's routine returned, so the application may free or resize it like its own. What
-// the manager has to know of it stands in a list, which is forgotten when the value is complete.
+// A value block is exactly what the application's routine returned, so the application may free or resize it like its own. The
+// manager tracks the blocks in a separate list, which is dropped when the value is complete.
 #pragma once
 
 #include <algorithm>
@@ -21,11 +21,11 @@ struct ValueMemory
     bool open = false; // a value is being built: from beginDecodeMemory to memoryUsed
     BlockList blocks;  // of that value, when they come from the application's routine; of size 0: marked objects in it
 
-    // What the value may take. Every block counts as a multiple of 8 octets, which is what it takes in the caller's area.
+    // The value's memory limit. Every block counts as a multiple of 8 octets, which is what it takes in the caller's area.
     std::uint64_t limit = unlimited;
 
-    // What is left of that for blocks from the application's routine. 0 while blocks are not to come from there or don't count,
-    // so that the usual block costs one test.
+    // What is left of the limit for blocks from the application's routine. 0 while blocks come from elsewhere or are not
+    // counted, so that the fast path is one test.
     std::uint64_t room = 0;
 
     // The caller's area while the value is built, and what of it is free. Frees inside it do nothing.
@@ -58,7 +58,7 @@ struct ValueMemory
     }
 };
 
-// A value block whose octets are not set. After a failure outside calls: nullptr.
+// An uninitialised value block. After a failure outside calls: nullptr.
 void* newValueBlock(VyrGlobal& world, std::size_t size);
 
 // Frees a block of any sort: of a value, of the running call, an encoding, a marked object. NULL is allowed.

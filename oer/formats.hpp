@@ -1,4 +1,4 @@
-// What the encoder and the decoder both know of single types.
+// Facts about single types that the encoder and the decoder share.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,7 @@ inline std::uint64_t statedBound(const Type& type)
     return entry.flags & VYR_TYPE_SIZE_BOUNDED && entry.bound >= 0 ? static_cast<std::uint64_t>(entry.bound) : noBound;
 }
 
-// The most arcs of an OBJECT IDENTIFIER that is held as them.
+// The most arcs that an OBJECT IDENTIFIER held as arcs may have.
 inline std::uint64_t mostArcs(const Type& type)
 {
     constexpr std::uint64_t mostLinked = 20;
@@ -41,15 +41,15 @@ inline std::uint64_t mostArcs(const Type& type)
 
 // ---- REAL: a decimal text or the name of a special value, where X.696 12 has the forms of X.690 ----
 
-// The names are told by their length and first letter. Zero, which has no text at all, is ordinary here.
+// Names are recognised by their length and first letter. Zero, which has no text at all, is ordinary here.
 VyrRealSpecial specialInText(std::string_view text);
 
-// Raises row 106 for a text that is no decimal number.
+// Raises Row::misencodedValue for a text that is no decimal number.
 void vyrCheckRealText(VyrGlobal& world, std::string_view text);
 
 // ---- CONTAINING ----
 
-// Raises row 289 where the contents would have to be coded under other rules.
+// Raises Row::oerNotSupported where the contents would have to be coded under other rules.
 inline ContainedParts ownContainedParts(VyrGlobal& world, const Type& type)
 {
     const ContainedParts parts = containedParts(*world.walkTable, *type.entry);
@@ -57,7 +57,7 @@ inline ContainedParts ownContainedParts(VyrGlobal& world, const Type& type)
     return parts;
 }
 
-// The type of the contents. Raises row 3.
+// The type of the contents. Raises Row::badPduNumber.
 const Type& containedType(VyrGlobal& world, const Type* types, const ContainedParts& parts);
 
 inline const Type& typeOf(const VyrGlobal& world, const Type* types, const VyrTypeEntry& entry)

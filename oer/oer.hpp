@@ -5,8 +5,8 @@
 //     ENUMERATED      0nnnnnnn  |  1kkkkkkk, k octets of two's complement
 //     strings         contents where the size is fixed  |  length, contents; those of a BIT STRING begin with its unused bits
 //     SEQUENCE, SET   preamble: extension bit, a bit for each optional component; the root components;
-//                     with the extension bit: a BIT STRING with a bit for each addition; each addition behind a length
-//     CHOICE          tag, alternative; an extension alternative behind a length
+//                     with the extension bit: a BIT STRING with a bit for each addition; each addition after a length
+//     CHOICE          tag, alternative; an extension alternative after a length
 //     SEQUENCE OF     length, count, elements
 //     open type       length, contents
 #pragma once

@@ -46,7 +46,7 @@ struct Layout
 {
     Members root;
     std::span<const Addition> additions;
-    const Component* holder; // of the additions that a decoder did not know
+    const Component* holder; // of unknown additions
 };
 
 } // namespace vyr::oer

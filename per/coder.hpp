@@ -1,4 +1,4 @@
-// What a running encode and a running decode have in common, and their trace.
+// The state that the PER encoder and decoder share, and their trace.
 #pragma once
 
 #include <cstdint>

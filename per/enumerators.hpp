@@ -9,8 +9,8 @@
 
 namespace vyr::per {
 
-// Enumerators of newer versions go by the last entry of the type's table:
-// - Where values hold numbers, it is the last addition. The unknown index i is held as its number less i.
+// Unknown enumerators (of newer versions) are mapped through the last entry of the type's table:
+// - Where values hold numbers, it is the last addition. The unknown index i is held as that entry's number less i.
 // - Where values hold positions, these run through the root and the additions, and all unknown indexes get the next one.
 struct Enumerators
 {

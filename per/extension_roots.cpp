@@ -28,7 +28,7 @@ private:
 class RootTest
 {
 public:
-    using Answer = std::optional<bool>; // nothing: no constraint is about the number
+    using Answer = std::optional<bool>; // nullopt: no constraint applies to the number
 
     RootTest(const VyrControlTable& table, std::uint32_t compatFlags, const HugeInteger& number)
         : table_{table}, number_{number}, honoursExclusions_{(compatFlags & compat::exclusionsInRoot) != 0}
@@ -46,7 +46,7 @@ public:
     bool wasSimple() const { return valueNodes_ <= 1 && !hasExclusion_; }
 
 private:
-    // needsSize: the number is a length, and these nodes are about the value that has it.
+    // needsSize: the number is a length, and these nodes constrain the value that has it.
     Answer ofList(const VyrTypeEntry& type, std::size_t first, bool needsSize)
     {
         using enum ConstraintOperator;

@@ -1,6 +1,6 @@
 // Whether a number or a length lies in the extension root of a type's constraints, which decides on the extension bit.
 //
-// The bounds that encodings go by enclose the root, but it may have gaps: INTEGER (1..5 | 10, ...).
+// The PER-visible bounds enclose the root, but the root may have gaps: INTEGER (1..5 | 10, ...).
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace vyr::per {
 
-// number: a value of an INTEGER, as its two's complement; for any other type a length. True when no constraint is about it.
+// number: a value of an INTEGER, as its two's complement; for any other type a length. True when no constraint applies to it.
 bool isInRoot(const VyrGlobal& world, const VyrTypeEntry& type, std::uint64_t number);
 bool isInRoot(const VyrGlobal& world, const VyrTypeEntry& type, const HugeInteger& number);
 

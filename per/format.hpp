@@ -1,4 +1,4 @@
-// The rules of X.691 that say how wide a field is and where it is aligned. Encoder and decoder both go by these.
+// The rules of X.691 that say how wide a field is and where it is aligned. Encoder and decoder both use these.
 #pragma once
 
 #include <bit>
@@ -86,9 +86,9 @@ struct Fragment
     std::int32_t number; // for traces, from 1; -1: the value is in one piece
 };
 
-// What the fast paths handle, the form that most values of a type take: a number, an index or a length in one field. The
-// extension bit and the padding count as leading zeros of that field, so one comparison tells whether a value or an encoding is
-// of this form.
+// The encoding that the fast paths handle, which most values of a type have: a number, an index or a length in one bit field.
+// The extension bit and the padding count as leading zeros of that field, so one comparison tells whether a value or an
+// encoding is of this form.
 struct FastForm
 {
     Bit endFrom(Bit bit) const { return roundUp(bit + bits, alignment); }

@@ -1,7 +1,7 @@
-// The Packed Encoding Rules (X.691), aligned and unaligned: the entries that vyrLinkPer installs.
+// The Packed Encoding Rules (X.691), aligned and unaligned: the entry points that vyrLinkPer installs.
 //
-// An encoding is a row of bit fields without tags, most significant bit first. What the type fixes is left out. A bar marks
-// where the aligned variant pads to the next octet:
+// An encoding is a sequence of bit fields without tags, most significant bit first. What the type fixes is left out. A bar
+// marks where the aligned variant pads to the next octet:
 //
 //     number in a range        offset from the lower bound, in the bits that the range needs
 //                              aligned: 256 values |1 octet, up to 64K |2 octets, more: their count, |octets

@@ -3,7 +3,7 @@
 //     const Type& type = typesOf(world, isAligned)[plan.index];
 //     bit = type.write(encoder, type, bit, place);
 //
-// A routine takes the position in the encoding and returns the one behind its value, so the position stays in a register.
+// A routine takes the position in the encoding and returns the one after its value, so the position stays in a register.
 #pragma once
 
 #include <cstdint>
@@ -57,8 +57,8 @@ enum class Contents : std::uint8_t
 
 struct Type : TypePlan
 {
-    // write and read take the place of a value. Where that holds a pointer, they follow or make it and go on with ...Value.
-    // That may be a fast path for fastForm, which hands every other case to ...Slow.
+    // write and read take the place of a value. If that holds a pointer, they follow or allocate it; then they call ...Value.
+    // That may be a fast path for fastForm, which passes every other case to ...Slow.
     Write* write;
     Write* writeValue;
     Write* writeSlow;
@@ -68,8 +68,8 @@ struct Type : TypePlan
 
     FastForm fastForm;
     Range range;             // INTEGER
-    std::uint32_t rangeBits; // huge INTEGER with both bounds: of their distance
-    bool isRangeOfOctet;     // the distance is 255
+    std::uint32_t rangeBits; // huge INTEGER with both bounds: bits of upper - lower
+    bool isRangeOfOctet;     // upper - lower is 255
 
     std::span<const std::int32_t> rootEnumerators; // ENUMERATED whose fastForm is an index into these, not the number
 
@@ -85,7 +85,7 @@ struct Type : TypePlan
     // SET, SEQUENCE, CHOICE; the root of CONTAINING is its encoded and decoded form.
     std::span<const Component> root;
     std::span<const Component> additions; // those that this version knows
-    const Component* holder;              // keeps those that it doesn't; nullptr: they are skipped
+    const Component* holder;              // keeps unknown additions; nullptr: they are skipped
     const Component* firstWithBit;
     std::uint32_t preambleBits;  // with the extension bit
     std::uint32_t additionCount; // of a SET or SEQUENCE; a group counts once

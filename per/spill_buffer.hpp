@@ -1,4 +1,4 @@
-// Working memory in one piece: on the stack while it is small, else memory of the call.
+// A contiguous buffer: on the stack while it is small, else in a call block.
 //
 //     SpillBuffer buffer{world};
 //     const std::span<std::uint8_t> room = buffer.startWith(kept, size);
@@ -19,7 +19,7 @@ public:
 
     explicit SpillBuffer(VyrGlobal& world) : large_{world} {}
 
-    // At least size octets that begin with kept, which may lie in the buffer as it was.
+    // At least size octets that begin with a copy of kept, which may point into the buffer's previous contents.
     std::span<std::uint8_t> startWith(std::span<const std::uint8_t> kept, std::size_t size);
     std::span<std::uint8_t> room(std::size_t size) { return size <= small_.size() ? small_ : startWith({}, size); }
 

@@ -98,7 +98,7 @@ inline constexpr std::array<IntervalSetting, slot::firstRecurring - slot::firstI
                                            {duration, dateTime}});
 }();
 
-// A field of fixed digits behind a separator, sent as a number in its range.
+// A field of fixed digits after a separator, sent as a number in its range.
 struct TimeField
 {
     const char* prefix;
@@ -153,7 +153,7 @@ inline std::uint32_t fractionDigitsOf(const VyrGlobal& world, const VyrTypeEntry
 
 using TimeRoutine = void(VyrGlobal*);
 
-// The routine in a slot, which must lie from first to before end. Raises row 2 when none is linked there.
+// The routine in a slot, which must lie from first to before end. Raises Row::notImplementedYet when none is linked there.
 inline TimeRoutine* linkedRoutine(VyrGlobal& world, const VyrRoutine* table, unsigned slot, unsigned first, unsigned end)
 {
     if (!table || slot < first || slot >= end || !table[slot]) raise(world, Row::notImplementedYet);

@@ -23,7 +23,7 @@ struct Trap
 
 namespace {
 
-// The handlers are the process's, so the first thread with a trap installs them and the last takes them away.
+// Signal handlers are process-wide, so the first thread with a trap installs them and the last one removes them.
 constinit std::mutex armedLock;
 int armed = 0;
 struct sigaction savedSegv;

@@ -28,18 +28,18 @@ public:
 
     explicit operator bool() const { return descriptor_ >= 0; }
 
-    // As many octets as are there, which may be fewer than there is room for; waits for the first.
+    // Waits for the first octet, then reads what is available, which may be less than the buffer holds.
     std::int64_t read(std::span<unsigned char> room);
     bool write(std::span<const unsigned char> octets);
 
-    // Passes over octets. False when the file can't do that, as a pipe.
+    // Seeks forward. False when the file can't seek, like a pipe.
     bool skip(std::uint64_t count);
 
-    // Where the next octet is written; -1 for files without places, as pipes. Cutting off what follows a place goes on there.
+    // The file position; -1 when the file can't seek, like a pipe. cutOff truncates the file at a position and continues there.
     std::int64_t place();
     void cutOff(std::int64_t place);
 
-    // False when the system could not keep what was written.
+    // False when the system reports that written data was lost.
     bool close();
 
 private:

@@ -1,6 +1,6 @@
 // Shared libraries that are loaded while the program runs.
 //
-// The library's interface names them as they are called on another system ("vyrdmem.dll"); this layer finds this system's file
+// The API names them by their DLL names ("vyrdmem.dll"); this layer finds this system's file
 // ("libvyrdmem.so"), beside our own library first.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Who is running.
+// Identifiers of the running process and thread.
 #pragma once
 
 #include <cstdint>

@@ -16,7 +16,7 @@ struct TemporaryFile
 // In the folder TMPDIR, else in /tmp. The caller closes and removes it.
 TemporaryFile createTemporaryFile();
 
-// These two go past the stream's buffer and leave its position alone. False when the file has not that many octets.
+// Both bypass the stream's buffer and leave its position alone. False when the file is too short.
 bool readAt(std::FILE* stream, std::uint64_t offset, std::span<char> room);
 bool cutOff(std::FILE* stream, std::uint64_t size);
 

@@ -6,8 +6,8 @@
 //     input.close();
 //     output.finish();
 //
-// Whatever buffer, marked object or new memory the data is in, the manager sees to it. After a failure close and discard undo
-// what was begun; they may fail in their turn, so no destructor calls them.
+// The manager handles buffers, marked objects and newly allocated memory alike. After a failure, call close and discard; they
+// may fail too, so no destructor calls them.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ public:
     Block block() const { return block_; }
     Block next(); // empty at the end
 
-    // used: octets of the current block that have served. Returns how many are left, and *rest is where; -1 when nobody knows.
+    // used: octets consumed of the current block. Returns the number of octets left (-1: unknown), and their address in *rest.
     std::int32_t close(std::uint32_t used = 0, void** rest = nullptr);
 
 private:
@@ -57,7 +57,7 @@ public:
     void put(std::span<const std::uint8_t> octets);
 
     void finish();  // target becomes the result
-    void discard(); // target becomes what it was, or nothing
+    void discard(); // an allocated target is cleared; the caller's stays
 
 private:
     void flush();

@@ -11,7 +11,7 @@ using namespace vyr;
 
 namespace {
 
-constexpr std::uint32_t socketReadFailed = 15; // a detail of row 50
+constexpr std::uint32_t socketReadFailed = 15; // a detail of Row::memoryManagerFailed
 
 int failWithCode(VyrGlobal* world, int row, const void* detail)
 {

@@ -25,7 +25,7 @@ int convert(VyrGlobal& world, int pdu, int fromRules, int toRules, VyrBuf* input
     const Restore rules{world.encRules};
     const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
 
-    // An encoding that stayed in the value would be one under the wrong rules.
+    // Nothing may stay encoded in the value: it would be in the wrong encoding rules.
     const Restore decFlags{world.decFlags, (world.decFlags | IGNORE_DEFER_DECODING) & ~DONT_FREE_ENCODED};
     const Restore encFlags{world.encFlags, world.encFlags | DEFER | VYR_CHECK_STORED_XML};
 

@@ -20,7 +20,7 @@ void print(VyrGlobal& world, std::string_view text, const char* ending = "")
     if (!text.empty() || *ending) vyrPrint(&world, "%.*s%s", static_cast<int>(text.size()), text.data(), ending);
 }
 
-// ---- As it is ----
+// ---- Verbatim ----
 
 // Prints a text that may come in several blocks, with LF for each CR LF.
 class LinePrinter
@@ -45,7 +45,7 @@ private:
     bool holdsCr_ = false; // the last block ended with it
 };
 
-// ---- Indented anew ----
+// ---- Reindented ----
 
 bool isMiscellaneous(const Markup& markup)
 {
@@ -104,7 +104,7 @@ bool printCharacters(VyrGlobal& world, std::string_view characters, const Markup
     return true;
 }
 
-// Deeper levels are indented no further, or nested start tags would print blanks in the square of their number.
+// Indentation is capped, or deeply nested start tags would print a quadratic number of blanks.
 constexpr int deepestIndent = 128;
 
 void printIndented(VyrGlobal& world, std::string_view text)

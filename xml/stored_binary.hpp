@@ -6,8 +6,8 @@
 
 namespace vyr {
 
-// 0, or the code of row 106 for a stored encoding that is XML or, when the world's rules are BER, DER or CER, not exactly one
-// tag, length and contents.
+// 0, or the code of Row::misencodedValue for a stored encoding that is XML or, when the world's rules are BER, DER or CER, not
+// exactly one tag, length and contents.
 int checkStoredAreBinary(VyrGlobal& world, int pdu, const void* value);
 
 } // namespace vyr

@@ -67,14 +67,14 @@ public:
         return wholeValue(type, [&](std::uint8_t* place) { read(type, header, place); });
     }
 
-    // Raises row 104 when a PDU's type does not begin with the tag read, unless IGNORE_PDU_TAG allows it.
+    // Raises Row::pduTagMismatch when a PDU's type does not begin with the tag read, unless IGNORE_PDU_TAG allows it.
     void checkTag(const Type& type, Header header) const
     {
         if (header.tag() != type.outermostTag && type.outermostTag != 0 && !has(IGNORE_PDU_TAG))
             raise(world, Row::pduTagMismatch, Detail::tag(header.tag(), type.outermostTag));
     }
 
-    // The contents of a value that must not be constructed, in one piece. Good until something else is read.
+    // The contents of a value that must not be constructed, in one piece. Valid until something else is read.
     Octets primitive(Header header)
     {
         if (header.constructed()) [[unlikely]]

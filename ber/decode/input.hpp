@@ -106,15 +106,15 @@ public:
         return {Header{static_cast<std::uint64_t>(identifiers[octet])}, octet};
     }
 
-    // The octets of the header read last. Good until something else is read.
+    // The octets of the header read last. Valid until something else is read.
     Octets octetsOf(Header header) const
     {
         if (header.size() == Header::copied) return {copy_.data(), copySize_};
         return {at_ - header.size(), at_};
     }
 
-    // These three refuse with row 1 what can't fit the call's memory limit (RESTRAIN, the caller's area), before it is copied
-    // into working memory.
+    // These three refuse with Row::outputBufferTooSmall what can't fit the call's memory limit (RESTRAIN, the caller's area),
+    // before it is copied into working memory.
     Octets contents(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]
@@ -130,7 +130,7 @@ public:
     // Reads end-of-contents octets if they are next (X.690 8.1.5).
     bool endOfContents();
 
-    // How many elements the contents behind a header have, told from their headers alone. unknownCount when their end is not in
+    // How many elements the contents after a header have, told from their headers alone. unknownCount when their end is not in
     // the window, or is too far to look for.
     static constexpr std::uint64_t unknownCount = UINT64_MAX;
     std::uint64_t countElements(Header header) const;
@@ -185,7 +185,7 @@ private:
 class Contents
 {
 public:
-    // Raises row 102 for a length beyond that of the enclosing encoding.
+    // Raises Row::inconsistentLengths for a length beyond that of the enclosing encoding.
     Contents(Input& input, Header header)
         : input_{input}, behind_{header.indefinite() ? indefinite : input.narrow(header.length())}
     {
@@ -206,7 +206,7 @@ public:
     }
     Header nextSlowPath() const { return isIndefinite() && input_.endOfContents() ? Header{} : input_.longHeader(); }
 
-    // Closes contents that must have no further element: row 102 or 118.
+    // Closes contents that must have no further element: Row::inconsistentLengths or Row::eocExpected.
     void end() const
     {
         if (!tryClose()) [[unlikely]]

@@ -48,7 +48,7 @@ private:
 class Level
 {
 public:
-    // Raises row 181 beyond the nesting limit.
+    // Raises Row::seqSetNesting beyond the nesting limit.
     [[gnu::always_inline]] Level(Decoder& decoder, Header header)
         : nested_{decoder.world}, contents_{decoder.constructed(header)}
     {

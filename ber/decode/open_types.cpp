@@ -85,7 +85,7 @@ private:
     Scratch octets_;
 };
 
-// ---- The encoding behind the tags ----
+// ---- The encoding after the tags ----
 
 // Calls read with the header of the encoding inside a tag. False when the tag is empty.
 template <class Read>
@@ -144,7 +144,7 @@ void readLinkedAny(Decoder& decoder, const Type& type, Header header, std::uint8
 
 // ---- Open types ----
 
-// The second word behind the value tells where the encoding begins in an object.
+// The second word after the value tells where the encoding begins in an object.
 void setEncoding(Decoder& decoder, const Type& type, const OpenTypeTarget& target, const Encoding& encoding)
 {
     target.setEncoding(encoding.handle, encoding.length, decoder.makesObject(type) ? 2 : 0);

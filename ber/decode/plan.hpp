@@ -14,7 +14,7 @@ class Decoder;
 struct Component;
 struct Type;
 
-// Reads all contents behind a header. place: where the value or the pointer to it lies, see coder/decode/value_builder.hpp.
+// Reads all contents after a header. place: where the value or the pointer to it lies, see coder/decode/value_builder.hpp.
 using Reader = void(Decoder& decoder, const Type& type, Header header, std::uint8_t* place);
 
 struct Type : TypePlan
@@ -56,7 +56,7 @@ struct Component : ComponentPlan
     bool isUntagged;           // a CHOICE, ANY or open type: its element has the tag of what it holds
     bool isSpecial;            // removed, or referenced by a component relation
     bool mayBeLeftOut;
-    bool mayEndBefore; // SEQUENCE: the encoding is complete without this component and those behind it
+    bool mayEndBefore; // SEQUENCE: the encoding is complete without this component and those after it
 };
 
 // ANY, open types and CHOICE: all their tags are explicit, and stand around a complete encoding.

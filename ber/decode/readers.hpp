@@ -1,6 +1,6 @@
 // The routines that read each kind of type. Where the form in memory decides between several, a function chooses for the plan.
 //
-// A routine gets the header of the value's innermost tag, and reads all contents behind it. CHOICE, ANY and open types have no
+// A routine gets the header of the value's innermost tag, and reads all contents after it. CHOICE, ANY and open types have no
 // tag of their kind: theirs stand around a complete encoding, and without any the header is that of this encoding.
 //
 // The world's innermost frame is the value's. Where report returns, a routine goes on with a safe substitute: the call fails in

@@ -1,6 +1,6 @@
 // SEQUENCE (X.690 8.9).
 //
-// An element is matched against the next component, then against those behind it for as long as they are optional. When that
+// An element is matched against the next component, then against those after it for as long as they are optional. When that
 // finds none, the control table's lookup lists tell whether it belongs to one after all, is an unknown addition, or is an
 // error.
 #include "ber/decode/structure.hpp"
@@ -87,7 +87,7 @@ unsigned SequenceMismatches::search(unsigned position, std::uint16_t tag) const
     return 0;
 }
 
-// Keeps, skips or refuses what may be an addition of a newer version. Returns the position behind it.
+// Keeps, skips or refuses what may be an addition of a newer version. Returns the position after it.
 unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
 {
     const unsigned insertionPoint = this->insertionPoint();

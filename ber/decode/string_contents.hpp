@@ -30,7 +30,7 @@ struct StringContents
         place[octets.size() - 1] &= static_cast<std::uint8_t>(0xFF << unusedBits);
     }
 
-    Octets octets; // good until something else is read
+    Octets octets; // valid until something else is read
     std::uint64_t length;
     std::uint8_t unusedBits = 0; // at the end
 };
@@ -101,7 +101,7 @@ inline std::uint64_t limitFor(const Decoder& decoder, const Type& type, const st
 void shorten(const Type& type, StringContents& contents, std::uint64_t length);
 
 // Contents beyond the limit are cut off when the type is extensible, or when they are trailing zeros of named bits. Otherwise
-// they raise row 27.
+// they raise Row::sizeOfString.
 StringContents limited(Decoder& decoder, const Type& type, StringContents contents, std::uint64_t limit);
 
 inline StringContents limitedForPlace(Decoder& decoder, const Type& type, const StringContents& contents,

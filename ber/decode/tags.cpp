@@ -16,7 +16,7 @@ void checkInnerTag(Decoder& decoder, Header inner, std::uint16_t expected)
     if (inner.tag() != expected) report(decoder.world, Row::tagMismatch, Detail::tag(inner.tag(), expected));
 }
 
-// Calls read with the innermost header, and see with each on the way. tags: those behind that of header.
+// Calls read with the innermost header, and see with each on the way. tags: those after that of header.
 template <class See, class Read>
 void behindTags(Decoder& decoder, Tags tags, Header header, const See& see, const Read& read)
 {

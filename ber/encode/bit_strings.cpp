@@ -1,4 +1,4 @@
-// BIT STRING: the number of unused bits in the last octet, then the bits (X.690 8.6). DER and CER drop the zeros behind the
+// BIT STRING: the number of unused bits in the last octet, then the bits (X.690 8.6). DER and CER drop the zeros after the
 // last named bit (11.2.2).
 #include <algorithm>
 

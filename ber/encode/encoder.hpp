@@ -74,7 +74,7 @@ struct Context
     Value valueOf(const Type& type, const std::uint8_t* value) const { return {world, *type.entry, value}; }
     const Type& typeOf(const VyrTypeEntry& entry) const { return types[&entry - world.walkTable->types]; }
 
-    // The value of a type that is held through a pointer. Raises row 71 for NULL.
+    // The value of a type that is held through a pointer. Raises Row::nullInInput for NULL.
     const std::uint8_t* pointedAt(const Type& type, const std::uint8_t* place) const;
 
     VyrGlobal& world;

@@ -42,7 +42,7 @@ PlainData plainData(const Context& context, const Type& type, const std::uint8_t
     return {form == Form::pointer ? loadPointer(place) : place, static_cast<std::size_t>(units)};
 }
 
-// The data of a string that is not segmented, in memory or in a marked object. Raises row 71 for a NULL pointer.
+// The data of a string that is not segmented, in memory or in a marked object. Raises Row::nullInInput for a NULL pointer.
 inline Piece dataOf(const Value& string, Form form)
 {
     const Piece data = onlyPiece(string, form);
@@ -55,8 +55,8 @@ inline Octets octetsIn(const Piece& piece) { return {piece.data, static_cast<std
 // The bound of a NUL-terminated text includes the NUL, unless it is 0.
 constexpr bool countsNul(const VyrTypeEntry& type) { return kindInfo(type).form == Form::text && type.bound != 0; }
 
-// Raises row 79 for more than fits in place and, unless the call checks nothing, for more than the type allows; row 98 for more
-// than any encoding holds.
+// Raises Row::sizeExceeded for more than fits in place and, unless the call checks nothing, for more than the type allows;
+// Row::lengthTooLong for more than any encoding holds.
 void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length);
 inline void checkLength(const Context& context, const Type& type, std::uint64_t length)
 {
@@ -94,7 +94,7 @@ private:
     std::uint64_t room_ = 0; // in the current one
 };
 
-// One octet, and behind it what putRest() puts.
+// One octet, and after it what putRest() puts.
 template <Order order, class Out, class PutRest>
 void putBehind(Out& out, std::uint8_t first, PutRest putRest)
 {

@@ -38,7 +38,7 @@ struct BerTrace::Level
     std::uint32_t lines; // that its tags and its type take
 };
 
-// A line, with its tags and its text behind it.
+// A line, with its tags and its text after it.
 struct BerTrace::Kept
 {
     Kept* before;

@@ -21,7 +21,7 @@ std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(o
 
 // ---- Strings ----
 
-// The data of a string in one piece, behind lead octets that are free.
+// The data of a string in one piece, after lead octets that are free.
 struct Joined
 {
     Joined(const Value& string, std::size_t lead)

@@ -5,7 +5,7 @@
 
 namespace vyr::ber {
 
-// Good until text writes another. Empty when the value holds no data of its own.
+// Valid until text writes another. Empty when the value holds no data of its own.
 const char* valueText(TraceText& text, const Value& value);
 
 } // namespace vyr::ber

@@ -1,5 +1,5 @@
-// What one decode may spend beyond the octets that have arrived. Contained values and open types draw on the budgets of the
-// outermost call, so nesting doesn't multiply them.
+// Budgets for the memory and work of one decode that the octets received so far don't pay for. Contained values and open types
+// draw on the budgets of the outermost call, so nesting doesn't multiply them.
 //
 //     if (mayAllocateAhead(world, count * stride)) ...    the array at once; else it grows with its elements
 //     spendWithoutInput(world, count, stride);            for elements or characters that took no bits
@@ -28,7 +28,7 @@ inline void resetBudgets(VyrGlobal& world, std::uint32_t inputOctets, std::uint3
                             .xmlCharged = 0};
 }
 
-// Whether memory may be taken on the word of a count, before the elements have been read.
+// Whether memory may be allocated from a claimed count, before the elements have been read.
 inline bool mayAllocateAhead(VyrGlobal& world, std::uint64_t octets)
 {
     std::uint32_t& left = world.block->budgets.ahead;
@@ -38,7 +38,7 @@ inline bool mayAllocateAhead(VyrGlobal& world, std::uint64_t octets)
 }
 
 // PER and OER let a count stand for any number of values without bits. A call gets 2^20 of them, fewer when they take more than
-// 16 octets of memory each; then row 27.
+// 16 octets of memory each; then Row::sizeOfString.
 inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint32_t octetsEach)
 {
     constexpr std::uint32_t budget = 1 << 20;
@@ -63,7 +63,7 @@ inline std::uint64_t mostCollected(const VyrGlobal& world)
     return limit == noMemoryLimit ? UINT64_MAX : 2 * std::uint64_t{limit} + allowance;
 }
 
-// Working memory that stands for a part of the value counts against the value's limit: row 1.
+// Counts working memory that will become part of the value against the value's limit. Raises Row::outputBufferTooSmall.
 inline void holdWorkingMemory(VyrGlobal& world, std::uint64_t octets)
 {
     auto& budgets = world.block->budgets;

@@ -1,4 +1,4 @@
-// Decodes the contents of CONTAINING values, and looks after their encoded forms.
+// Decodes the contents of CONTAINING values, and manages their encoded forms.
 #include "coder/decode/containing.hpp"
 #include "coder/decode/paused_input.hpp"
 #include "coder/nested/nested_decode.hpp"
@@ -34,7 +34,7 @@ public:
     void* data() const { return load<void*>(at_ + type_.dataOffset); }
     std::uint32_t octets() const { return static_cast<std::uint32_t>(isBits() ? (length_ + 7) / 8 : length_); }
 
-    // Whether the contents take up all of it.
+    // Whether the contents consumed the whole encoded form.
     bool isFilledBy(const NestedResult& contents) const
     {
         if (!isBits()) return contents.consumed == length_;

@@ -23,8 +23,8 @@ struct TextPosition
     std::uint32_t column = 0;
 };
 
-// What became of the contents. A failure is raised only once the decoder has its input back: one that tries alternatives goes
-// on reading.
+// The outcome of decoding the contents. A failure is raised only after the decoder's input is reopened, because a decoder that
+// tries alternatives continues reading.
 struct ContainedOutcome
 {
     void raiseFailure(VyrGlobal& world) const;
@@ -35,11 +35,11 @@ struct ContainedOutcome
     bool isFilled;
 };
 
-// vyrDecodeContainedType without raising what is wrong with the contents.
+// Like vyrDecodeContainedType, but returns a failure of the contents instead of raising it.
 ContainedOutcome decodeContained(VyrGlobal& world, const VyrTypeEntry& type, void** handle, std::uint32_t* size,
                                  std::uint32_t* position, Place place, TextPosition text);
 
-// input: an Input, or what lends one in the same way.
+// input: an Input, or another class with the same lend().
 template <class Lender, class ReadString>
 void readContaining(ValueBuilder& builder, Lender& input, const VyrTypeEntry& type, std::uint8_t* place,
                     ReadString&& readString, TextPosition text = {})

@@ -1,5 +1,5 @@
-// What every decoder does around its walk: arguments, PDU number, opening and closing the input, value memory, the open types
-// that wait, the constraint check, clean-up.
+// What every decoder does around its walk: arguments, PDU number, opening and closing the input, value memory, open types that
+// are decoded late, the constraint check, clean-up.
 //
 //     struct Decoder
 //     {
@@ -47,7 +47,7 @@ struct DecodeRules
     bool (*identifiesPdu)(const VyrGlobal& world) = nullptr; // whether the caller may pass 0; else: never
     void (*finished)(DecodeCall& call) = nullptr; // the value is complete and bytesRead is set; the check is still to come
     IsChecked isChecked = nullptr;
-    bool decodesWaiting = true; // open types whose key comes behind them; else they stay encoded
+    bool decodesWaiting = true; // decode open types whose key follows them; else they stay encoded
 };
 
 class DecodeCall
@@ -74,10 +74,11 @@ public:
     // The caller's number, which names a type unless it is 0 and the rules identify PDUs.
     int pdu() const { return pdu_; }
 
-    // The caller's number is a type index, as it is for the encoders and vyrFreePDU. Then the input has no say in it.
+    // The caller's number is a type index, as it is for the encoders and vyrFreePDU. Then the input's tag does not select the
+    // PDU.
     bool takesTypeIndex() const { return !isNested && world.apiFlags & VYR_API_TYPE_INDEXES; }
 
-    // The PDU that is decoded, for messages and for the caller. Raises row 3.
+    // The PDU that is decoded, for messages and for the caller. Raises Row::badPduNumber.
     const VyrTypeEntry& identified(int pdu)
     {
         if (takesTypeIndex()) pdu = pdu_;
@@ -91,12 +92,12 @@ public:
 
     VyrGlobal& world;
     std::uint32_t flags = 0;
-    bool isNested = false;              // the contents of a CONTAINING value or of an open type that waited
+    bool isNested = false;              // decodes the contents of a CONTAINING value, or an open type after the PDU
     const VyrTypeEntry* type = nullptr; // once it is identified
     std::uint64_t octetsRead = 0;       // once the input is closed; unlike bytesRead also known for files
 
 private:
-    // Like std::optional, which g++ fills with zeros first: too dear for a decoder.
+    // Like std::optional, which g++ would zero first: too slow for an object as large as a decoder.
     template <class Decoder>
     struct Slot
     {
@@ -114,7 +115,7 @@ private:
         };
     };
 
-    // In the order in which run takes them.
+    // In the order in which run calls them.
     void begin(Call& call, const DecodeRules& rules);
     void checkArguments(const DecodeRules& rules);
     void openInput(Input& input);

@@ -1,4 +1,4 @@
-// After the PDU: decodes the open types that were kept because what decides on their contents had not come yet.
+// After the PDU: decodes the open types that were left encoded because their selecting component had not been decoded yet.
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/nested_decode.hpp"
 #include "coder/nested/path_for_nested.hpp"
@@ -105,7 +105,7 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     store<std::uint32_t>(at + layout.length, 0);
     store<void*>(at + layout.encoding, nullptr);
     if (flags & BUFFER_PROVIDED) return;
-    // Plain octets go at once: each level of open types within open types holds a copy of all the levels inside it.
+    // Plain octets are freed at once: each level of nested open types holds a copy of all the levels inside it.
     if (object == VYR_OBJECT_NONE)
         freePlainEncoding(world, kept);
     else
@@ -141,7 +141,7 @@ void vyrDecodeRestOfOpenType(VyrGlobal* world)
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
     const std::vector<WaitingOpenType>& openTypes = notes->scopes.openTypes();
-    // What is decoded here may hold open types that wait in their turn: they come last.
+    // The contents may hold waiting open types themselves; those are appended to this list.
     for (std::uint32_t i = notes->scopes.firstReady(); i != Scopes::none; i = openTypes[i].next) {
         const WaitingOpenType openType = openTypes[i];
         if (openType.place.block) decodeWaiting(*world, openType);

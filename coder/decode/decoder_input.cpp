@@ -10,7 +10,7 @@
 namespace vyr {
 namespace {
 
-// The octets of the block that have not gone into the marked object yet. When its state says so, it has all that it needs.
+// Adds the block's remaining octets to the marked object that captures the input, unless its state says that it is complete.
 void captureRest(VyrGlobal& world, void** handle, std::uint32_t size)
 {
     const bool isSecond = (world.internalFlags & VYR_IF_SECOND_CAPTURE) != 0;

@@ -25,8 +25,8 @@ inline std::int32_t closeDecoderInput(VyrGlobal& world, void** handle, std::uint
     return memory::closeDecoderInput(world, handle, position);
 }
 
-// The block behind the current one, which has *size octets; both change. nullptr when there is none. Octets that go into
-// a marked object meanwhile (VYR_IF_CAPTURE) are handed over first.
+// Advances to the next block, and updates *handle and *size; nullptr when there is none. Octets that a marked object is
+// capturing (VYR_IF_CAPTURE) are handed over first.
 const std::uint8_t* nextDecoderInput(VyrGlobal& world, void** handle, std::uint32_t* size);
 
 } // namespace vyr

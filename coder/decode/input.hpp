@@ -7,9 +7,9 @@
 //     ...
 //     if (input.left() != 0) ...
 //
-// The window is what is left of the current block, and no more of it than the innermost length allows. What lies inside it is
-// read in place, with one comparison. The next block and the end of the input are matters for functions that are not inlined.
-// Nothing is allocated for octets that have not arrived.
+// The window is what is left of the current block, and no more of it than the innermost length allows. Reads inside it are
+// inline and cost one comparison; moving to the next block and the end of the input are out of line. Nothing is allocated for
+// octets that have not arrived.
 //
 // A decoder that keeps a cursor of its own (for bits, or for runs of text) takes window(), and calls continueAt before it
 // refills, fails or lends the input.
@@ -30,7 +30,7 @@ namespace vyr {
 class Input
 {
 public:
-    // overrun: the row for reading beyond a length. The end of the input itself is row 45.
+    // overrun: the row for reading beyond a length. The end of the input itself is Row::endOfInput.
     explicit Input(VyrGlobal& world, Row overrun = Row::inconsistentLengths)
         : world_{world}, overrun_{overrun}, gathered_{world}
     {
@@ -42,8 +42,8 @@ public:
     Input(const Input&) = delete;
     Input& operator=(const Input&) = delete;
 
-    // handle, length: the application's octets or object, as the memory manager wants them. close tells what follows there, and
-    // gives the number of octets left, or -1 when that is unknown.
+    // handle, length: the application's octets or marked object. close sets *handle to the unread rest, and returns the number
+    // of octets left, or -1 when that is unknown.
     void open(void* handle, std::uint32_t length);
     std::int32_t close(void** handle);
     bool isOpen() const { return isOpen_; }
@@ -57,7 +57,7 @@ public:
         return *at_++;
     }
 
-    // The next octets in one piece. Good until something else is read.
+    // The next octets in one piece. Valid until something else is read.
     std::span<const std::uint8_t> contents(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]
@@ -73,15 +73,15 @@ public:
         at_ += length;
     }
 
-    // Adds the next octets to those collected. They may be more than will ever come.
+    // Appends the next octets to scratch. length is untrusted: it may exceed what the input holds.
     void collect(Scratch& scratch, std::uint32_t length);
 
-    // For an empty window: the next block, or the end of the call. tryRefill answers false instead; a pipe may block in both,
-    // so ask only for octets that the message needs.
+    // For an empty window: moves to the next block, or ends the call. tryRefill returns false instead. Both may block on a
+    // pipe, so ask only for octets that the message needs.
     [[gnu::cold]] void refill();
     [[gnu::cold]] bool tryRefill();
 
-    // ---- Where reading stands ----
+    // ---- The position ----
 
     std::span<const std::uint8_t> window() const { return {at_, end_}; }
     std::size_t ahead() const { return static_cast<std::size_t>(end_ - at_); }
@@ -95,7 +95,7 @@ public:
     }
     std::uint64_t position() const { return blockStartsAt_ + static_cast<std::uint64_t>(at_ - block_); }
 
-    // Octets up to the end of the innermost length, whether they will come or not.
+    // Octets up to the end of the innermost length, whether the input holds them or not.
     std::uint64_t left() const { return ahead() + beyond_; }
 
     // ---- For the memory manager ----
@@ -104,8 +104,8 @@ public:
     void moveTo(void** object, std::uint32_t length);
     void addTo(void** object, std::span<const std::uint8_t> octets);
 
-    // Calls use(handle, size, position) for the current block. Whoever reads from the input there, or closes it and opens it
-    // again, leaves the three as they are then, and returns the address of the block, or nullptr when it is still the same.
+    // Lends the input to code that reads it through the memory manager: calls use(handle, size, position) for the current
+    // block. use updates the three, and returns the address of the current block, or nullptr when that has not changed.
     template <class Use>
     void lend(Use&& use)
     {
@@ -118,7 +118,7 @@ protected:
 
     static constexpr std::uint64_t unlimited = INT64_MAX;
 
-    // narrow returns the octets that the enclosing length has left behind this one, which widen takes.
+    // narrow returns how many octets of the enclosing length follow this one; pass that to widen.
     std::uint64_t narrow(std::size_t length)
     {
         const std::size_t inWindow = ahead();
@@ -165,12 +165,12 @@ private:
     [[gnu::cold]] void skipFar(std::uint32_t length);
     void requireLeft(std::uint64_t length);
 
-    // A borrower that failed has left its position in lentPosition_.
+    // If the code that borrowed the input failed, its position is in lentPosition_.
     std::uint32_t blockPosition() const { return isLent_ ? lentPosition_ : static_cast<std::uint32_t>(at_ - block_); }
     void beginLending();
     void endLending(const std::uint8_t* block);
 
-    // Goes on in the current block.
+    // Sets the window within the current block.
     void useBlock(std::uint32_t position, std::uint64_t left)
     {
         at_ = block_ + position;
@@ -213,7 +213,7 @@ private:
     return left;
 }
 
-// Octets whose length the encoding states. A length beyond the enclosing one is refused at once.
+// Limits the input to a length that the encoding states. A length beyond the enclosing one is refused at once.
 class Narrowed
 {
 public:

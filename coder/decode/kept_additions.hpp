@@ -1,4 +1,4 @@
-// The extension additions of a newer version that a SET or SEQUENCE holds, kept as they came. Encoders write them back.
+// Stores the unknown extension additions of a SET or SEQUENCE, still encoded. Encoders write them back.
 //
 //     KeptAdditions kept{builder, holderType, place};
 //     kept.add(builder.copyOf(octets), octets.size());      for each addition that is present

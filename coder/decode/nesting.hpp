@@ -1,4 +1,4 @@
-// How deep an encoding nests. A decoder calls itself for what lies inside a value, so without a limit a few kilobytes of
+// Limits on nesting. Decoders are recursive, so without a limit a few kilobytes of
 // headers from a stranger would exhaust the stack.
 //
 //     resetNesting(*world.block);                        where a decode begins
@@ -30,7 +30,7 @@ constexpr bool holdsValues(std::uint32_t kind)
     return (kind >= VYR_KIND_SET && kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(kind).isList();
 }
 
-// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE. Raises row 181 beyond the limit.
+// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE. Raises Row::seqSetNesting beyond the limit.
 class NestedStructure
 {
 public:
@@ -62,7 +62,7 @@ private:
     std::optional<NestedStructure> structure_;
 };
 
-// One level of constructed string encodings (X.690 8.6.4, 8.7.3). Raises row 180 beyond the limit.
+// One level of constructed string encodings (X.690 8.6.4, 8.7.3). Raises Row::constructedNesting beyond the limit.
 class NestedString
 {
 public:

@@ -45,7 +45,7 @@ public:
         setUserWord(0);
     }
 
-    // userWord: which word behind the value is the application's.
+    // userWord: the index of the application's word after the value.
     void setEncoding(void* encoding, std::uint32_t length, std::size_t userWord = 0) const
     {
         store<std::uint32_t>(target_.at() + layout_.length, length);

@@ -31,7 +31,7 @@ unsigned char* PausedInput::resume()
     return reopen(*handle_, left_);
 }
 
-// What was compressed is opened from its start, and the decoder's position counts from there.
+// Compressed input is reopened from its start, and the decoder's position counts from there.
 unsigned char* PausedInput::resumeCompressed()
 {
     const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};

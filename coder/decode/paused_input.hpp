@@ -10,10 +10,10 @@ namespace vyr {
 class PausedInput
 {
 public:
-    // The decoder's words of its input: what names it, the size of the current block and the position in that.
+    // The decoder's input state: the handle, the size of the current block and the position in it.
     PausedInput(VyrGlobal& world, void** handle, std::uint32_t* size, std::uint32_t* position);
 
-    // Goes on where the decoder stood, and gives the block. Its words and VyrGlobal.octetCount say where that is.
+    // Reopens the input where the decoder stopped, and returns the block. Updates that input state and VyrGlobal.octetCount.
     unsigned char* resume();
 
 private:

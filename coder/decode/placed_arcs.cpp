@@ -37,7 +37,7 @@ bool isArrayOfArcs(const TypePlan& type, const std::uint8_t* place)
         next += sizeof(Arc);
     } while (at != contents.data() + contents.size());
 
-    // The first two arcs a and b travel as 40a + b.
+    // The first two arcs a and b are encoded as 40a + b.
     const Arc pair = load<Arc>(arcs + sizeof(Arc));
     const Arc first = (pair >= 40) + (pair >= 80);
     store<Arc>(arcs, first);

@@ -6,7 +6,7 @@
 //
 // An array gets its block at once when the count is stated and the call's budget allows it. Otherwise the elements are decoded
 // into working memory that grows with them, and move into their block at the end; notes that point into them follow. So a place
-// is good only until the next one is asked for.
+// is valid only until the next one is requested.
 //
 // PlainArray and PlainNodes are used in the same way and keep their state in registers. They are for decoders that know the
 // count and choose a routine by the type's form:
@@ -114,7 +114,7 @@ public:
 
     static bool admits(const ValueBuilder&, const TypePlan&, const std::uint8_t*, std::uint64_t) { return true; }
 
-    // count: what the input claims, less the elements that the decoder will drop. No more than that may follow.
+    // count: what the input claims, less the elements that the decoder will drop. next() may be called at most that often.
     [[gnu::always_inline]] PlacedList(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t count)
         : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}
     {
@@ -139,8 +139,8 @@ public:
     PlacedList(const PlacedList&) = delete;
     PlacedList& operator=(const PlacedList&) = delete;
 
-    // The zeroed place of the next element. Beyond roomFor(type, place): row 27; a decoder whose rules drop such elements, or
-    // name another row, asks first.
+    // The zeroed place of the next element. Raises Row::sizeOfString beyond roomFor(type, place); a decoder that drops such
+    // elements, or reports another row, checks first.
     std::uint8_t* next()
     {
         if (left_ == 0) return nextElsewhere();
@@ -149,7 +149,7 @@ public:
     }
     std::uint64_t count() const { return places_ - left_; }
 
-    // Stores the count; row 99 when it is too great for its field.
+    // Stores the count; Row::sizeTooLong when it is too great for its field.
     void finish()
     {
         if (count() < type_.safeLengths && !slow_) return storeInteger(place_, type_.lengthWidth, count());
@@ -190,7 +190,7 @@ private:
     std::uint8_t* const place_;
     const Block outer_;
     std::uint8_t* next_;   // in an array, the next element; in a plain linked list, the last node
-    std::uint64_t places_; // for elements, so far
+    std::uint64_t places_; // element places allocated so far
     std::uint64_t left_;   // of these, from next_ on
     std::optional<SlowPath> slow_;
 };

@@ -5,14 +5,14 @@
 //     placeString(builder, type, place, count, [&](std::uint8_t* data) { ... });  written by the decoder
 //
 // It makes the blocks, sets the length, ends a text with its NUL, pads a fixed text with blanks, and turns the bits of an
-// integer into the machine's order. What is beyond roomFor(type, place) raises row 27, and a length too great for its field row
-// 99: a decoder whose rules cut, or name another row, asks first.
+// integer into the machine's order. Data beyond roomFor(type, place) raise Row::sizeOfString, and a length too great for its
+// field Row::sizeTooLong; a decoder that truncates, or reports another row, checks first.
 //
 // A decoder that has a routine for each Storage calls the fast path itself:
 //
 //     if (isPlainString(builder, type, place, count)) fill(reservePlainString<storage>(builder, type, place, count, octets));
 //
-// The data must have arrived, or be bounded in some other way: their room is allocated at once.
+// The data must have arrived, or be bounded in some other way: their memory is allocated at once.
 #pragma once
 
 #include <cstdint>

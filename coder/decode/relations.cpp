@@ -18,7 +18,7 @@ std::uint32_t scopeOf(const VyrGlobal& world, const Scopes& scopes, const Select
     }
 }
 
-// What is known of an open type when a decoder comes to it. Without a constraint it has no contents that could be found out.
+// Records an open type when a decoder reaches it. Without a constraint the type of its contents can't be determined.
 WaitingOpenType describe(VyrGlobal& world, const VyrTypeEntry& type, const Place& place)
 {
     const VyrControlTable& table = *world.walkTable;

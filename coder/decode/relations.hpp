@@ -8,8 +8,9 @@
 //
 //     decodeOpenTypes(world);                                       at the end of the outermost call, its input closed
 //
-// What was kept is decoded there if its type is known by then. All of this does nothing unless VyrGlobal.nestedDecFlags
-// holds AUTOMATIC_ENCDEC. Block and offset are a place in the value, see core/notes/relocation.hpp for values that move.
+// An encoding that was kept is decoded there if its type is known by then. All of this does nothing unless
+// VyrGlobal.nestedDecFlags holds AUTOMATIC_ENCDEC. Block and offset are a place in the value, see core/notes/relocation.hpp for
+// values that move.
 //
 // After a failure the clean-up of the outermost call forgets everything: vyrFreeScopeStack(world), and
 // vyrFreeEncodedTypesList(world, false).

@@ -28,7 +28,7 @@
 
 namespace vyr {
 
-// A block of the value: its handle, and where it can be written meanwhile.
+// A block of the value: its handle, and the address at which it can be written for now.
 struct Block
 {
     void* handle;
@@ -40,13 +40,13 @@ class ValueBuilder
 public:
     explicit ValueBuilder(VyrGlobal& world) : world{world}, isMapped{!memory::plainHandles(world)} {}
 
-    // Builds a value that stands alone, as the application gets it (a PDU, the contents of an open type), and gives its handle.
+    // Builds a top-level value, as the application gets it (a PDU, the contents of an open type), and returns its handle.
     template <class Read>
     void* wholeValue(const TypePlan& type, Read&& read);
 
     // A block of the value, zeroed.
     void* allocate(std::size_t size) { return inCallMemory ? allocateInCall(size) : memory::allocDecoded(world, size); }
-    void* allocateUnset(std::size_t size, bool isRoot = false) // for who sets every octet
+    void* allocateUnset(std::size_t size, bool isRoot = false) // the caller sets every octet
     {
         return inCallMemory ? allocateInCall(size) : memory::allocUnset(world, size, isRoot);
     }
@@ -66,7 +66,7 @@ public:
         return block;
     }
 
-    // A block that the pointer in cell then points to, not set; cell nullptr: the root. It is writable until endAccess.
+    // Allocates an uninitialised block and stores its pointer in cell (nullptr: the root). It is writable until endAccess.
     [[gnu::always_inline]] Block link(std::uint8_t* cell, std::size_t size)
     {
         if (!isPlain()) [[unlikely]]
@@ -81,7 +81,7 @@ public:
             endMappedAccess(handle);
     }
 
-    // A block of the value that holds these octets, with extra zeros behind them; nullptr when that comes to none.
+    // A block of the value that holds these octets, with extra zeros after them; nullptr when the total size is 0.
     void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
     {
         if (octets.size() + extra == 0) return nullptr;
@@ -93,15 +93,15 @@ public:
         return handle;
     }
 
-    // A size that comes from the input, as one that can be allocated. Raises row 6.
+    // A size that comes from the input, as one that can be allocated. Raises Row::outOfMemory.
     std::size_t checkedSize(std::uint64_t size) const
     {
         if (size > PTRDIFF_MAX) raise(world, Row::outOfMemory, size);
         return static_cast<std::size_t>(size);
     }
 
-    // A value that lies in place gets all the room that its type declares, also in a block of its own: programs may treat it as
-    // the array of their struct. Not so with compatibility flag 0x100000.
+    // Whether a value gets the full capacity that its type declares, even in a block of its own: programs may treat it as the
+    // array of their struct. Compatibility flag 0x100000 turns this off.
     bool givesAllRoom(const VyrTypeEntry& type) const
     {
         constexpr std::uint32_t exactSizes = 0x100000;
@@ -113,10 +113,10 @@ public:
 
     VyrGlobal& world;
     const bool isMapped;           // the memory manager's handles are not addresses
-    bool inCallMemory = false;     // what is read now is gone when the call ends: the encoded form of a contained value
-    Scratch* callBlocks = nullptr; // takes the handles of such blocks, for who frees them sooner
+    bool inCallMemory = false;     // allocate call blocks: for the encoded form of a contained value
+    Scratch* callBlocks = nullptr; // collects such blocks' handles, for a caller that frees them early
     Block block{};                 // the innermost, in which the place of a value lies
-    void* root = nullptr;          // of the value that stands alone
+    void* root = nullptr;          // the handle of the top-level value
 
 private:
     [[gnu::cold]] Block linkSlowPath(std::uint8_t* cell, std::size_t size);
@@ -189,8 +189,8 @@ template <class Read>
     return std::exchange(root, outerRoot);
 }
 
-// The one rule of capacity: the most bits, characters, elements or arcs that a value in this place has room for, whatever flags
-// say. Data in a block of their own have the room that they need.
+// The capacity that bounds every write: the most bits, characters, elements or arcs that a value in this place has room for,
+// whatever flags say. Data in a block of their own have the room that they need.
 inline std::uint64_t roomFor(const TypePlan& type, const std::uint8_t* place)
 {
     if (type.form == Form::pointer || type.links != Links::none) return UINT64_MAX;

@@ -1,4 +1,4 @@
-// The calls that programs used before VyrBuf: the same coding, with loose arguments and flags for one call.
+// The API from before VyrBuf: the same coding, with separate arguments and per-call flags.
 #include "core/base/errors.hpp"
 #include "core/base/text_out.hpp"
 #include "core/base/undo.hpp"

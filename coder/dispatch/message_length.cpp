@@ -1,4 +1,4 @@
-// Lengths of encodings that are not there yet, or not all of them.
+// The length of an encoding that has not been written yet, or has only partly arrived.
 #include <cstdint>
 #include <span>
 

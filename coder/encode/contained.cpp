@@ -18,7 +18,7 @@
 namespace vyr {
 namespace {
 
-// A world for one nested call: the encoder around it is in the middle of an output, so it needs its own.
+// A duplicate world for one nested call: the outer encoder's world is in the middle of an output.
 class WorldForNested
 {
 public:
@@ -27,7 +27,7 @@ public:
         const int code = vyrDupWorld(&outer, &world_);
         if (code == VYR_RC_OUT_OF_MEMORY) raise(outer, Row::outOfMemory, sizeof(VyrWorldBlock));
         if (code) raise(outer, Row::memoryManagerFailed, code);
-        // What it encodes is freed by the outer world, so it has to come from the same memory.
+        // The outer world frees the nested call's output, so both must use the same memory handle.
         vyrSetActiveMemoryHandle(&world_, vyrGetActiveMemoryHandle(&outer));
 
         VyrWorldBlock& block = *world_.block;

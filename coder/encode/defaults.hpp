@@ -37,7 +37,7 @@ inline bool isSent(VyrGlobal& world, const ComponentPlan& component, const std::
 }
 
 // Whether a component is present, for rules that write DEFAULT values. An addition that only points at its DEFAULT value is
-// not: a decoder has filled that in, and the rest of its group or the additions before it may never have come.
+// not: a decoder has filled that in, and the rest of its group or the additions before it may be absent.
 inline bool isSupplied(const ComponentPlan& component, const std::uint8_t* value)
 {
     if (!component.isPresent(value)) return false;

@@ -95,7 +95,7 @@ private:
         type = &resolvePdu(world, pdu);
         call.top.number = pdu;
         isNested = call.nested;
-        world.encFlags = flags = call.flags = allowedFlags(world, call.flags); // nested calls go by them as well
+        world.encFlags = flags = call.flags = allowedFlags(world, call.flags); // nested calls use them too
         checkConstraints(call, pdu, value_, rules.isChecked);
 
         if (rules.writesForward) isForward = rules.writesForward(world, *type, flags);

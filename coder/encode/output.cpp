@@ -44,7 +44,7 @@ void BasicOutput<order>::makeRoom()
     }
 }
 
-// Octets that need not be written. Short values are, so the block begins anew.
+// Counts octets without writing them. Short values are still written into the block, so this also resets the block.
 template <Order order>
 void BasicOutput<order>::skip(std::uint64_t octets)
 {
@@ -99,7 +99,7 @@ template <Order order>
 void BasicOutput<order>::endParts(bool byTag)
 {
     if (blocks_.isCounted) return;
-    constexpr int constructedBit = 0x20; // says nothing of the tag
+    constexpr int constructedBit = 0x20; // not part of the tag
     changeBlock([&](std::uint32_t used, std::uint32_t* size) {
         void* const parts = memory::sortFinish(world_, blocks_.handle, used);
         blocks_.handle = parts;

@@ -49,7 +49,7 @@ struct OutputBlocks
     VyrGlobal& world = call.world;
     if (call.flags & DETERMINE_ENC_LENGTH) [[unlikely]] {
         isCounted = true;
-        handle = nullptr; // the caller's buffer needs no room for what is only counted
+        handle = nullptr; // counting needs no room in the caller's buffer
     }
     if (handle) {
         const int object = memory::testObj(world, handle);
@@ -109,10 +109,10 @@ public:
     std::uint8_t* limit() const { return isForward ? end_ : begin_; }
     void continueAt(std::uint8_t* at) { at_ = at; }
 
-    // Goes on in the next block when this one is full. Row 1 for the caller's buffer.
+    // Moves to the next block when this one is full. A full caller's buffer raises Row::outputBufferTooSmall.
     void makeRoom();
 
-    // ---- Anything ----
+    // ---- Across blocks ----
 
     void put(std::uint8_t octet)
     {
@@ -128,7 +128,7 @@ public:
     }
     void put(std::string_view text) { put({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}); }
 
-    // Has fill(place) write count octets that come one after the other.
+    // Calls fill(place) to write count contiguous octets.
     template <class Fill>
     void putFilled(std::size_t count, Fill&& fill)
     {
@@ -148,14 +148,14 @@ public:
     void endParts(bool byTag);
 
 protected:
-    // Reads no octets that are only counted.
+    // When the output is only counted, the octets are not read.
     void putAcrossBlocks(std::span<const std::uint8_t> octets);
 
 private:
     std::size_t used() const { return static_cast<std::size_t>(isForward ? at_ - begin_ : end_ - at_); }
     std::uintptr_t position() const { return reinterpret_cast<std::uintptr_t>(at_); }
 
-    // Goes on in the block that the memory manager gives for this one: change(octets used, where its size goes).
+    // Moves to the block that change(octets used, pointer to the new size) gets from the memory manager.
     template <class Change>
     void changeBlock(Change change);
     void useBlock(std::uint8_t* block)

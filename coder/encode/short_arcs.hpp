@@ -40,7 +40,7 @@ public:
         }
         Arc first, second;
         if (left_ < 2 || !next(first) || !next(second)) return;
-        // 0.0 stays 0 too: a third rule holds below it, see ArcRules.
+        // For 0.0, firstTwo_ stays 0 as well: the slow path checks the rule for the third arc (ArcRules).
         if (first <= 2 && (second < 40 || (first == 2 && second < 0x8000)))
             firstTwo_ = static_cast<std::uint32_t>(40 * first + second);
     }

@@ -1,4 +1,4 @@
-// The encoding that an open type holds, in memory or in a marked object. There it begins where the open type says.
+// The encoding that an open type holds, in memory or in a marked object; in the latter, from the open type's offset on.
 //
 //     StoredEncoding{value, openTypeParts(value)}.putTo(out);
 #pragma once
@@ -33,7 +33,7 @@ struct StoredEncoding
 
     const std::uint8_t* held;
     std::uint32_t length;
-    const std::uint8_t* data = nullptr; // it is in a file
+    const std::uint8_t* data = nullptr; // nullptr: it is in a file
     std::uint32_t start = 0;
 };
 

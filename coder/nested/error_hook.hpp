@@ -1,4 +1,4 @@
-// The object at VyrGlobal.errorHookObject, with which an application follows a decode or takes a hand in it.
+// Callbacks at VyrGlobal.errorHookObject, through which an application observes a decode or replaces its nested decodes.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,12 @@ namespace vyr {
 
 struct ErrorHook
 {
-    VyrErrorRoutine error;                                // hears of every message, and of nested calls that failed
-    void (*decodeStored)(VyrGlobal* world, void** value); // in place of the decoder, for encodings of open types
-    int (*decodeNested)(VyrGlobal* world, int* pdu, VyrBuf* encoding, void** value); // the same for values in values
+    VyrErrorRoutine error;                                // called for every message, and for each failed nested call
+    void (*decodeStored)(VyrGlobal* world, void** value); // replaces the decoder for the encodings of open types
+    int (*decodeNested)(VyrGlobal* world, int* pdu, VyrBuf* encoding, void** value); // replaces vyrDecode in nested calls
     void (*notify)(VyrGlobal* world, int isOver); // before and after a nested call that is traced
     void* unused[6];
-    std::uint8_t leavesNested; // to the library
+    std::uint8_t leavesNested; // not 0: the library runs nested calls itself
     std::uint8_t tracesNested;
 };
 

@@ -15,7 +15,7 @@ namespace {
 
 bool isBer(std::uint32_t rules) { return rules == VYR_BER || rules == VYR_DER || rules == VYR_CER; }
 
-// The nested call, with the world made ready for it.
+// Runs the nested call: through the hook, or else by vyrDecode. The caller has prepared the world.
 NestedResult run(VyrGlobal& world, int pdu, VyrBuf encoding, ErrorHook* hook)
 {
     NestedResult result{};
@@ -57,7 +57,7 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
         if (rules != -1) world.encRules = static_cast<std::uint32_t>(rules);
         goDeeper(world, [&] { result = run(world, pdu, encoding, hook); });
     });
-    if (refused) result.code = refused; // the caller has its own input to open again before it fails
+    if (refused) result.code = refused; // not rethrown: the caller must reopen its own input before it fails
     scopes.endTo(openScopes);
 
     if (isTraced && hook->leavesNested && hook->notify) hook->notify(&world, 1);

@@ -1,6 +1,6 @@
-// Decodes an encoding that lies in another one, inside the call that decodes the other.
+// Decodes a contained encoding (of an open type, or a CONTAINING string) from inside the decode call of the outer value.
 //
-// The nested call runs on the same world. Afterwards the world is as before it, but for the message.
+// The nested call runs on the same world. Afterwards the world is restored, except for its error message.
 #pragma once
 
 #include <cstdint>
@@ -12,16 +12,16 @@ namespace vyr {
 struct NestedResult
 {
     int code;
-    void* value;            // part of the value around it, as a handle
+    void* value;            // a handle; becomes part of the outer value
     std::uint32_t consumed; // octets; UINT32_MAX: unknown
     std::uint8_t paddingBits;
 };
 
-// rules: -1 for those of the world. flags: decoding flags of the nested call. The decoder's input around it must be closed.
+// rules: -1 for those of the world. flags: decoding flags of the nested call. The outer decoder's input must be closed.
 NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const VyrBuf& encoding, std::uint32_t flags);
 
-// After a nested call that failed: ends the call around it too, unless that is a decoder that prints its messages and goes on
-// after lesser errors. It fails in the end.
+// Call after a nested call has failed. Ends the outer call too, unless that is a BER decode that prints its messages and
+// continues after minor errors; such a decode fails at its end.
 void failOrContinue(VyrGlobal& world, int code, std::int32_t nestedRules);
 
 } // namespace vyr

@@ -1,5 +1,4 @@
-// The way to a value that is coded by a nested call: for as long as this lives, the messages of that call name all of it, from
-// the outermost call on.
+// While this guard lives, the error messages of a nested call name the whole path to the value, from the outermost call on.
 #pragma once
 
 #include "core/base/undo.hpp"
@@ -12,8 +11,8 @@ class PathForNested
 public:
     explicit PathForNested(VyrGlobal& world) : link_{linkToTop(world)}, outer_{world.block->outerFrames}
     {
-        // A message goes on from the top of a nested call at outerFrames, once. When this call is nested itself, its own frames
-        // therefore lead to those around it.
+        // A message continues at outerFrames only once, at the top frame of the nested call. So if this call is itself nested,
+        // its own frames must be linked to those of the calls around it.
         if (world.block->outerFrames) linkToTop(world) = world.block->outerFrames;
         world.block->outerFrames = world.frames;
     }

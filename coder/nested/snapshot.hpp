@@ -1,10 +1,10 @@
-// What a call may change in its world, put back at the end of a scope: for a call on a world that is in the middle of another.
+// Saves a world and restores it at the end of the scope: for a call on a world that is in the middle of another call.
 //
 //     const Snapshot around{world};
 //     vyrDecode(&world, ...);
 //
-// Its message stays readable when it has one, the memory manager goes on from where it is, and numbers of relation scopes are
-// not given twice.
+// Three things are not restored: the inner call's error message if it left one, the memory manager's state, and the counter of
+// relation scopes, whose numbers must stay unique.
 #pragma once
 
 #include "core/base/undo.hpp"
@@ -13,7 +13,7 @@
 
 namespace vyr {
 
-// The copy lies in call memory: one on the stack for each level of nesting would take more than a small thread has.
+// The copy lies in call memory: one on the stack for each level of nesting would overflow a small thread's stack.
 class Snapshot : CallArray<VyrGlobal>, Undo
 {
 public:

@@ -9,7 +9,7 @@
 namespace vyr {
 namespace {
 
-// Begins a part of the text. An empty line parts it from one of these that came before.
+// Begins a section of the debug output, after an empty line if one of the sections in `before` (debug flags) is enabled.
 void printTitle(VyrGlobal& world, std::uint32_t before, const char* title)
 {
     vyrPrint(&world, "%s%s:\n\n", world.block->debugFlags & before ? "\n" : "", title);
@@ -35,7 +35,7 @@ void printHex(VyrGlobal& world, const VyrBuf& encoding)
     if (hasOffsets) vyrPrint(&world, "%s", rule);
 }
 
-// Files are left out.
+// Prints nothing for an encoding that is not in memory (a file, a socket).
 void printEncoding(VyrGlobal& world, std::uint32_t before, const char* title, VyrBuf encoding)
 {
     const MarkedObject object = markedObject(world, encoding.value);

@@ -19,7 +19,7 @@ void printEncoderOutput(VyrGlobal& world, int code, const VyrBuf& encoding);
 void printDecoderInput(VyrGlobal& world, const VyrBuf& encoding, std::uint32_t& flags);
 void printDecoderOutput(VyrGlobal& world, int code, int pdu, const void* value);
 
-// The printers are not the core's own: vyrSetDebugFlags stores them in the world's block, those that there are.
+// The printers are optional: vyrSetDebugFlags stores those that are linked in the world's block.
 using ValueRoutine = int (*)(VyrGlobal* world, int pdu, const void* value);
 using HexRoutine = void (*)(VyrGlobal* world, const unsigned char* octets, std::uint32_t length);
 using XmlRoutine = void (*)(VyrGlobal* world, const void* octets, std::uint32_t length, unsigned char pretty);

@@ -28,7 +28,7 @@ void printEnd(VyrGlobal& world, const TraceRecord& record)
     vyrPrint(&world, "\n");
 }
 
-// The same for all rules. False when there is more to say.
+// Prints the records that look the same under all rules. False: the record is not one of them.
 bool printCommon(VyrGlobal& world, const TraceRecord& record)
 {
     const bool hasFailed = record.value == TraceRecord::failed;

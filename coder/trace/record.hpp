@@ -1,4 +1,4 @@
-// What a call with DEBUGPDU tells of each value that it encodes or decodes.
+// The trace record that a call with DEBUGPDU prints for each value that it encodes or decodes.
 //
 //     TraceText text{world};
 //     TraceRecord record = describeValue(world, type);      the innermost frame of the world is the value's
@@ -7,8 +7,8 @@
 //     record.text = text.hex(octets);
 //     printTrace(world, record);
 //
-// Each family of encoding rules has a printer of its own in vyrTracePrinters. Those of PER and of XER and OER are here, that of
-// BER, which has tags to show, is in ber/trace.
+// Each family of encoding rules has its printer in vyrTracePrinters. Those of PER and of XER and OER are here; that of BER,
+// which also shows tags, is in ber/trace.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ struct TracedTag
 
 struct TraceRecord
 {
-    // What value is.
+    // The meaning of the member `value`.
     enum class About : std::uint8_t
     {
         fieldCount,
@@ -47,26 +47,26 @@ struct TraceRecord
     const char* typeName = nullptr;
     const char* kindName = nullptr;
     std::uint32_t level = 0;
-    const char* text = ""; // the contents, for people
+    const char* text = ""; // the contents, in readable form
     bool isSkipped = false;
 
     About about = About::notEncoded;
     std::int64_t value = failed;
     std::int32_t fragment = -1;
-    bool isEncoded = true;   // length and count: there are octets for it
+    bool isEncoded = true;   // length and count: present in the encoding
     bool countsRoot = false; // fieldCount: without additions
 
     // BER. Outermost first; the last one is the type's own unless isTagless.
     std::span<const TracedTag> tags{};
     bool isTagless = false;
     bool isPrimitive = false;
-    bool isImplicit = false; // the last tag stands in place of that of a stored encoding
+    bool isImplicit = false; // the last tag replaces that of a stored encoding
 };
 
 // Component, type and level of the value whose frame is the innermost.
 TraceRecord describeValue(const VyrGlobal& world, const VyrTypeEntry& type);
 
-// Has the printer of the world's rules print a record. Row 62 when there is none.
+// Prints a record with the printer of the world's rules. Raises Row::tracingNotLinked when there is none.
 void printTrace(VyrGlobal& world, const TraceRecord& record);
 
 // describeValue and printTrace in one, for a record that needs nothing more.
@@ -80,7 +80,7 @@ constexpr bool forbidsPrinting(int code)
     return code == VYR_RC_SERIOUS_ERROR || code == VYR_RC_CODER_NOT_LINKED || isOfStream;
 }
 
-// What all lines begin with: blanks, and the component.
+// Prints the start of a trace line: the indentation and the component.
 void printTraceStart(VyrGlobal& world, const TraceRecord& record);
 
 // Printers. record: a TraceRecord.

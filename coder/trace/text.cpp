@@ -14,13 +14,14 @@ constexpr std::string_view hexDigits = "0123456789abcdef";
 
 void putHex(TextOut& out, std::uint8_t octet) { out << hexDigits[octet >> 4] << hexDigits[octet & 15]; }
 
-// What the room is reckoned by: the head of a record takes 72 octets of a block, and a block of 112 is the least.
+// For sizing the text buffer under VyrGlobal.blockSize: 72 octets of a block count as the record's header, and a block size of
+// 112 or less leaves the smallest buffer.
 constexpr std::uint32_t headOctets = 72;
 constexpr std::uint32_t leastBlock = 112;
 
 std::uint64_t startingRoom(const VyrGlobal& world, std::uint32_t smallest)
 {
-    constexpr std::uint32_t around = 5; // quotes and the mark of a cut
+    constexpr std::uint32_t around = 5; // quotes and the ellipsis
     const std::uint64_t wanted = world.traceLimit != 0 ? std::uint64_t{world.traceLimit} + around : 0;
     if (wanted != 0 && wanted <= smallest) return smallest;
     if (world.blockSize == 0 || world.blockSize >= wanted + headOctets) return std::max<std::uint64_t>(wanted, smallest);
@@ -31,7 +32,7 @@ std::uint64_t startingRoom(const VyrGlobal& world, std::uint32_t smallest)
 
 TraceText::TraceText(VyrGlobal& world) : world_{world}
 {
-    constexpr std::uint64_t enoughToStart = 4096; // a limit may be any number, to say that there is none
+    constexpr std::uint64_t enoughToStart = 4096; // the limit may be huge, to mean "none"
     world.traceCapacity = smallest;
     const std::uint64_t room = std::min(startingRoom(world, smallest), enoughToStart);
     if (room > smallest) takeBlock(static_cast<std::size_t>(room));
@@ -110,7 +111,7 @@ const char* TraceText::arcs(Arcs arcs)
     reserve(std::min(countArcs(arcs), most + 1) * longestArc + 1 + end.size());
 
     TextOut out = this->out() << '{';
-    std::size_t shortened = out.size(); // up to the last arc that the mark can take the place of
+    std::size_t shortened = out.size(); // where to cut so that the ellipsis still fits
     bool isCut = false;
     std::uint64_t count = 0;
     while (const auto arc = arcs.next()) {
@@ -139,7 +140,7 @@ const char* TraceText::identifier(Octets contents, bool isRelative)
 
 const char* TraceText::real(bool isNegative, Octets mantissa, std::int64_t exponent)
 {
-    // Dividing takes time that grows with the square of the length. No real mantissa is nearly as long.
+    // Conversion to decimal takes quadratic time. No realistic mantissa comes near this length.
     constexpr std::size_t mostOctets = 512;
     constexpr std::string_view cutDigits = "...";
     if (mantissa.size() > mostOctets) return hex(mantissa);

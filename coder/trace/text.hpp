@@ -4,10 +4,10 @@
 //     text.hex(octets)                 0x0a1b
 //     text.quoted("Smith")             "Smith"
 //
-// Long contents are cut and end with " ...": after VyrGlobal.traceLimit characters, unless that is 0, and where the room ends.
-// The room grows as needed unless VyrGlobal.blockSize limits the blocks that may be taken; VyrGlobal.traceCapacity tells it.
+// Long contents are cut and end with " ...": after VyrGlobal.traceLimit characters (unless 0), or where the buffer ends.
+// The buffer grows as needed unless VyrGlobal.blockSize limits allocations; VyrGlobal.traceCapacity is its size.
 //
-// A text is good until the next one is written. Its memory ends with the call.
+// A text is valid until the next one is written. Its memory is freed with the call.
 #pragma once
 
 #include <array>
@@ -37,22 +37,22 @@ public:
         return (out() << number).text().data();
     }
 
-    // A text of ours.
+    // Unquoted and unfiltered: for texts that the library made itself.
     const char* plain(std::string_view text);
 
     // In quotes, with a question mark for each character that can't be printed.
     const char* quoted(std::string_view text);
 
-    // width: octets that are cut or shown together.
+    // width: the text is cut only at multiples of this many octets.
     const char* hex(Octets octets, std::size_t width = 1);
 
     // Characters of width octets in the machine's order, shown with the most significant octet first.
     const char* characters(const void* characters, std::size_t count, std::size_t width);
 
-    // { 1 2 840 }, no more than 20 arcs of it.
+    // { 1 2 840 }; at most 20 arcs.
     const char* arcs(Arcs arcs);
 
-    // The same from contents octets, with all arcs that there is room for. What is no identifier is shown in hexadecimal.
+    // Like arcs, but from contents octets and with all arcs that fit the buffer. Malformed contents are shown in hexadecimal.
     const char* identifier(Octets contents, bool isRelative);
 
     // 10 * 2^-3. mantissa: any number of octets, most significant first.
@@ -67,7 +67,7 @@ private:
         std::size_t count;
         bool isCut;
     };
-    // How many of count units of width characters are shown, when around characters stand around them.
+    // How many of `count` units, of `width` characters each, can be shown when `around` more characters enclose them.
     Shown fit(std::size_t count, std::size_t width, std::size_t around);
 
     bool reserve(std::uint64_t characters);

@@ -1,4 +1,4 @@
-// Reading and writing what lies at an address of any alignment.
+// Unaligned loads and stores.
 #pragma once
 
 #include <array>
@@ -26,7 +26,7 @@ void store(void* address, std::type_identity_t<T> value)
     std::memcpy(address, &value, sizeof value);
 }
 
-// A word read with load, as a number that begins with its most significant octet.
+// Converts a word that was loaded from big-endian octets to the machine's order.
 template <class Word>
 constexpr Word fromBigEndian(Word word)
 {
@@ -34,8 +34,8 @@ constexpr Word fromBigEndian(Word word)
     return sizeof word == 8 ? __builtin_bswap64(word) : __builtin_bswap32(static_cast<std::uint32_t>(word));
 }
 
-// memcpy for what is mostly short: the call would take longer than the copy. Given a small array, GCC warns of the branches
-// for the sizes that never come.
+// memcpy for sizes that are usually small, where the call would cost more than the copy. Given a small array, GCC warns about
+// the branches for sizes that never occur.
 #pragma GCC diagnostic push
 #ifndef __clang__
 #pragma GCC diagnostic ignored "-Warray-bounds"
@@ -64,7 +64,7 @@ inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t si
 }
 #pragma GCC diagnostic pop
 
-// memset to 0, likewise.
+// memset to 0 for sizes that are usually small.
 inline void clearShort(std::uint8_t* at, std::size_t size)
 {
     const auto clearEnds = [=](std::size_t octets) {
@@ -85,7 +85,7 @@ inline void clearShort(std::uint8_t* at, std::size_t size)
 
 inline const std::uint8_t* loadPointer(const void* address) { return load<const std::uint8_t*>(address); }
 
-// Integers as wide as the control table says: below 2 one octet, below 4 two, below 8 four, else eight.
+// Integers of a width from the control table. A width below 2 means one octet, below 4 two, below 8 four, else eight.
 inline std::uint64_t loadUnsigned(const void* address, int width)
 {
     if (width == 4) [[likely]]
@@ -106,7 +106,7 @@ inline std::int64_t loadSigned(const void* address, int width)
     return load<std::int64_t>(address);
 }
 
-// Keeps the low octets of a number that is too large: check before.
+// Truncates a number that is too large: the caller checks the range.
 inline void storeInteger(void* address, int width, std::uint64_t value)
 {
     if (width == 4) [[likely]]

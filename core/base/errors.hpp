@@ -1,10 +1,10 @@
-// How code below an entry reports a failure.
+// How code inside a call reports a failure.
 //
 //     raise(world, Row::badChoiceSelector, selector);      formats the message, ends the call
-//     report(world, Row::fieldRepeated, number);           may come back: a BER decode that prints its messages goes on
+//     report(world, Row::fieldRepeated, number);           may return: a BER decode that prints its messages continues
 //     unwind(code);                                        ends the call without a message of its own
 //
-// A failure travels as CallFailure. Only runCall and attempt (call.hpp) catch it; everything between owns what it holds by
+// A failure travels as CallFailure. Only runCall and attempt (call.hpp) catch it; code in between releases its resources in
 // destructors. The error routine of the running call decides what a message looks like, so the copier and the comparators,
 // whose routine formats none, share all this code.
 #pragma once
@@ -30,8 +30,7 @@ enum class Row : int
 #undef ROW
 };
 
-// What a message says of the case at hand: a number, a character, a tag or a text. Rows read eight octets or a text, never
-// less than what lies here.
+// The argument of a message: a number, a character, a tag or a text. A row reads either eight octets or a text.
 class Detail
 {
 public:
@@ -44,7 +43,7 @@ public:
     Detail(double number) : kind_{Kind::octets} { std::memcpy(&octets_, &number, sizeof number); }
     Detail(const char* text) : kind_{Kind::text}, text_{text} {}
 
-    // Tags as the control table holds them; expected 0: no tag in particular was.
+    // Tags as the control table holds them; expected is 0 when no particular tag was expected.
     static Detail tag(std::uint16_t found, std::uint16_t expected = 0)
     {
         const std::uint16_t both[4] = {found, expected, 0, 0};
@@ -84,10 +83,10 @@ inline int refuse(VyrGlobal& world, char letter, Row row, Detail detail = {})
 inline int codeOf(Row row) { return static_cast<int>(vyrErrMsgs[static_cast<int>(row)].code); }
 inline bool isSevere(Row row) { return (vyrErrMsgs[static_cast<int>(row)].flags & VYR_MSG_SEVERE) != 0; }
 
-// An error routine for calls that answer with a code alone: ends the call, formats nothing.
+// An error routine for calls that return only a code: ends the call and formats no message.
 int failSilently(VyrGlobal* world, int row, const void* detail);
 
-// Runs what a destructor must do although it might raise: a failure in it is dropped, message and all.
+// For destructors: runs an action that might raise, and discards its failure and message.
 template <class Action>
 void quietly(VyrGlobal& world, Action&& action) noexcept
 {

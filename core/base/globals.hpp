@@ -1,4 +1,4 @@
-// What all worlds share.
+// Process-wide state, shared by all worlds.
 #pragma once
 
 #include <atomic>
@@ -29,7 +29,7 @@ T published(T& slot)
     return std::atomic_ref{slot}.load(std::memory_order_acquire);
 }
 
-// A printer for the trace records of one family of encoding rules; NULL until a link function brings one.
+// A printer for the trace records of one family of encoding rules; NULL until a link function installs one.
 using TracePrinter = void (*)(VyrGlobal* world, const void* record);
 
 enum class RulesFamily
@@ -44,7 +44,7 @@ enum class RulesFamily
 
 extern TracePrinter vyrTracePrinters[static_cast<int>(RulesFamily::count)];
 
-// Decodes one stored encoding as a value of a PDU; the cells are updated. Returns the first code of the decode.
+// Decodes one stored encoding as a value of a PDU and updates the pointed-to arguments. Returns the decode's first error code.
 using OpenTypeDecoder = int (*)(VyrGlobal* world, int* pdu, void** encoding, std::uint32_t* length, void** value,
                                 std::uint32_t* objectFlag, const VyrControlTable* table, std::uint32_t flags);
 

@@ -10,7 +10,7 @@
 namespace vyr {
 namespace {
 
-// How many worlds hold a thing besides the last one. Never destroyed, for worlds may end while the program exits.
+// Reference counts, less one. Never destroyed, because worlds may end while the program exits.
 using OtherHolders = std::unordered_map<const void*, std::uint32_t>;
 OtherHolders* otherHolders;
 
@@ -39,7 +39,7 @@ bool letGo(const void* thing)
     if (!otherHolders) return true;
     const auto found = otherHolders->find(thing);
     if (found == otherHolders->end()) return true;
-    const bool last = found->second == 0; // what a failed share leaves behind
+    const bool last = found->second == 0; // a failed share() leaves entries of 0
     if (last || --found->second == 0) otherHolders->erase(found);
     return last;
 }

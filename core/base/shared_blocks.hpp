@@ -1,20 +1,20 @@
-// What a world and its duplicates hold in common: tables of type routines, object sets made at run time, an open trace file.
-// Each world may end before the others, so the last one to let go of a thing frees it.
+// Reference counting for what a world shares with its duplicates: tables of type routines, object sets made at run time, an
+// open trace file. Worlds may end in any order; the last holder frees the object.
 //
 //     if (!share(things)) return VYR_RC_OUT_OF_MEMORY;     a duplicate now holds them too
 //     if (letGo(table)) world.libFree(table);              a world ends
 //
-// Things are known by their address and need no preparation; one that was never shared has one holder.
+// Objects are identified by their address and need no registration; one that was never shared has one holder.
 #pragma once
 
 #include <span>
 
 namespace vyr {
 
-// One more world holds each of these; NULLs are passed over. False: out of memory, and nothing has changed.
+// Adds a reference to each; NULLs are skipped. False: out of memory, and nothing has changed.
 bool share(std::span<const void* const> things);
 
-// One world fewer holds a thing. True: no other does, and the caller frees it.
+// Drops a reference. True: it was the last, and the caller frees the object.
 bool letGo(const void* thing);
 
 } // namespace vyr

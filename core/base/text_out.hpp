@@ -1,6 +1,6 @@
-// Text into memory of a fixed size. What does not fit is left out and remembered; the text always ends with a NUL.
+// Writes text into a buffer of fixed size. What does not fit is dropped and counted; the text always ends with a NUL.
 //
-// Uses no memory of its own and no locale, so it may also run in a signal handler.
+// Allocates nothing and uses no locale, so it may also run in a signal handler.
 #pragma once
 
 #include <algorithm>
@@ -65,7 +65,7 @@ public:
     std::size_t missing() const { return missing_; } // characters that did not fit
     std::string_view text() const { return {begin_, size()}; }
 
-    // Takes back what was written since size() was this.
+    // Truncates the text to an earlier size().
     void shorten(std::size_t size)
     {
         end_ = begin_ + size;

@@ -1,9 +1,9 @@
-// Changes that end with their scope, however the scope ends.
+// Scope guards that also work after a trapped memory fault.
 //
 //     const Restore rules{world.encRules, VYR_PER_ALIGNED};     the old rules come back at the end of the scope
 //
-// A trapped memory fault leaves a call without running destructors. Every Undo therefore stands in a chain of its thread, and
-// the fault handler runs what is left of it before it jumps. So an undo action only copies memory.
+// A trapped memory fault leaves a call without running destructors. So every Undo is linked into a per-thread chain, which the
+// fault handler runs before it jumps. An undo action may therefore only copy memory.
 #pragma once
 
 #include <atomic>
@@ -18,7 +18,7 @@ public:
     Undo(const Undo&) = delete;
     Undo& operator=(const Undo&) = delete;
 
-    // The thread's innermost Undo, and undoing all inside a mark: for the handler of trapped faults.
+    // For the fault handler: the thread's innermost Undo, and running every Undo that was made after such a mark.
     static Undo* mark() { return innermost; }
     static void runTo(Undo* mark)
     {
@@ -29,7 +29,7 @@ protected:
     explicit Undo(void (*action)(Undo&)) : outer_{innermost}, action_{action} { innermost = this; }
     ~Undo() { innermost = outer_; }
 
-    // To the compiler a load can't fail, so it would move changes past one that does.
+    // A compiler barrier: the compiler assumes that loads can't fault, and would move stores past one that does.
     static void settle() { std::atomic_signal_fence(std::memory_order_seq_cst); }
 
 private:

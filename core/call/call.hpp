@@ -236,7 +236,7 @@ inline const VyrTypeEntry* findPdu(const VyrGlobal& world, const VyrControlTable
     return findContentsPdu(world, table, pdu);
 }
 
-// The same in the running call's table, noted for messages. Raises row 3.
+// The same in the running call's table, noted for messages. Raises Row::badPduNumber.
 inline const VyrTypeEntry& resolvePdu(VyrGlobal& world, int pdu)
 {
     const VyrWorldBlock* const block = world.block;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::uintptr_t allowance = 24 * 1024;
 
-// Where this thread's stack stood at the outermost level.
+// The stack address at this thread's outermost level.
 constexpr std::uintptr_t outsideAll = 0;
 constexpr std::uintptr_t onSpareStack = 1; // below any address
 [[gnu::tls_model("initial-exec")]] constinit thread_local std::uintptr_t outermost = outsideAll;

@@ -3,8 +3,8 @@
 //
 //     goDeeper(world, [&] { code = vyrDecode(&world, ...); });
 //
-// The first levels, all that protocols use, run where they are. Those beyond run on a stack of the world's, so that a sender
-// who nests to the limit can't overflow a small thread, whatever the rules.
+// The first levels, as many as real protocols use, run on the thread's stack. Deeper ones run on the world's spare stack, so
+// that a sender who nests to the limit can't overflow a small thread, whatever the rules.
 #pragma once
 
 #include "vyr/world.h"

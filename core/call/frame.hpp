@@ -1,9 +1,9 @@
-// Where a walk through a value stands, for the messages of what goes wrong there. Names are looked up when a message is
+// The path to the value that is being walked, for error messages. Names are looked up when a message is
 // written.
 //
 //     const Frame root{world, type};                          the value with which a walk begins
 //
-//     Frame part{world, VYR_FRAME_FIELD};                     one frame serves all parts of the innermost value
+//     Frame part{world, VYR_FRAME_FIELD};                     one frame serves all components of the innermost value
 //     for (const ComponentPlan& component : type.components()) {
 //         part.enter(component);
 //         walk(*component.type, value + component.offset);    needs no frame of its own
@@ -29,7 +29,7 @@ public:
         world.frames = &frame_;
     }
 
-    // kind: what the parts are to the innermost value.
+    // kind: whether the children of the innermost value are components, elements or a contained PDU.
     Frame(VyrGlobal& world, VyrFrameKind kind) : world_{world}, frame_{world.frames, nullptr, nullptr, 0, VYR_FRAME_FIELD}
     {
         frame_.parent->kind = kind;
@@ -41,7 +41,7 @@ public:
     Frame(const Frame&) = delete;
     Frame& operator=(const Frame&) = delete;
 
-    // The frame now stands for this part. Numbers run from 1; field is nullptr for elements without a name.
+    // Points the frame at a component or element. Numbers run from 1; field is nullptr for elements without a name.
     void enter(const VyrFieldEntry* field, std::int64_t number, const VyrTypeEntry& type)
     {
         name(field, number);
@@ -53,7 +53,7 @@ public:
     // more than 2^31 elements that are skipped.
     void enterNextElement() { frame_.parent->number = static_cast<std::int32_t>(frame_.parent->number + 1u); }
 
-    // For messages about the enclosing value that name a part.
+    // For messages about the enclosing value that name a component.
     void name(const VyrFieldEntry* field, std::int64_t number)
     {
         VyrFrame& whole = *frame_.parent;
@@ -61,7 +61,7 @@ public:
         whole.number = static_cast<std::int32_t>(number);
     }
 
-    // For walkers that give each value a frame of its own: the part of this frame's value that is walked next.
+    // For walkers that give each value its own frame: names the component of this frame's value that is walked next.
     void descend(const VyrFieldEntry& field, std::int64_t number)
     {
         frame_.field = &field;

@@ -1,4 +1,4 @@
-// The process-wide lists of running calls that trap memory faults, one list for each entry.
+// The process-wide lists of running calls that trap memory faults, one list for each entry point.
 #pragma once
 
 #include <cstdint>
@@ -30,7 +30,7 @@ enum class Registry : std::uint8_t
 // The newest call in a list; NULL when none runs.
 VyrCallRegistration*& runningCalls(Registry registry);
 
-// Puts the calling thread into a list for the length of a scope. Raises row 13 when the world knows no lock.
+// Puts the calling thread into a list for the length of a scope. Raises Row::serializationFailed when the world has no lock.
 class Registration
 {
 public:

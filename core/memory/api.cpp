@@ -13,7 +13,7 @@ using namespace vyr;
 
 namespace {
 
-// What the world's manager answers, or otherwise when there is none to ask.
+// Calls a slot of the world's manager; returns `otherwise` when there is no manager.
 template <class Result, class... Parameters>
 Result ask(VyrGlobal* world, std::type_identity_t<Result> otherwise, Result (*VyrMemMgrTable::*slot)(VyrGlobal*, Parameters...),
            std::type_identity_t<Parameters>... arguments)
@@ -29,7 +29,7 @@ void* vyrLoadMemoryManager(VyrGlobal* world, int kind, const char* name)
 {
     if (!world) return nullptr;
     void* const module = switchManager(*world, kind, name);
-    // A world that is set up goes on with the pair that it has: what the one allocated, the other must free.
+    // An initialised world keeps its allocator: a block must be freed by the counterpart of the routine that allocated it.
     if (module && !world->libAlloc) {
         world->libAlloc = vyrGetMem;
         world->libFree = vyrReleaseMem;
@@ -100,7 +100,7 @@ void* vyrMarkObj(VyrGlobal* world, int kind, void* object)
 {
     const auto mark = [&] { return ask(world, nullptr, &VyrMemMgrTable::markObj, kind, object); };
     if (!world || world->errorRoutine) return mark();
-    // NULL tells no reason, so the manager's is kept as the world's message.
+    // A NULL result gives no reason, so the manager's error is kept as the world's message.
     const Restore routine{world->errorRoutine, [](VyrGlobal* failing, int row, const void* detail) {
                               return vyr_apiError(failing, failing->errMsg, row, 'E', detail);
                           }};

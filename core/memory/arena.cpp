@@ -10,7 +10,7 @@
 namespace vyr {
 namespace {
 
-// Room in a block besides its largest piece: the header of that and of the fragment behind it.
+// A block's overhead beyond its largest allocation: that allocation's header, and the header of the fragment after it.
 constexpr std::uint32_t extraRoom = 2 * Arena::fragmentHeaderSize;
 
 // How many fragments of about the right length are looked at before one is taken that is surely long enough.
@@ -113,7 +113,7 @@ void Arena::freeBlocks(const VyrGlobal& world)
     if (blocks_) world.freeHook(blocks_);
 }
 
-// ---- Whose memory it is ----
+// ---- Finding the block of an allocation ----
 
 Arena::Fragment& Arena::Block::clear()
 {
@@ -137,7 +137,7 @@ Arena::Fragment* Arena::allocatedFragment(void* data)
     return fragment.status == Fragment::allocated && block->isSound(fragment) ? &fragment : nullptr;
 }
 
-// The block that may hold such a piece.
+// The block that may hold this allocation.
 Arena::Block* Arena::blockOf(const void* data)
 {
     const auto holds = [data](const Block* block) {
@@ -172,7 +172,7 @@ Arena::Fragment* Arena::findListed(std::uint32_t length)
     return found;
 }
 
-// Makes a free fragment the rover, or puts it into its list: whichever is shorter goes there.
+// Of a free fragment and the rover, the longer becomes the rover and the shorter goes into its list.
 void Arena::offer(Fragment& fragment)
 {
     Fragment* listed = &fragment;

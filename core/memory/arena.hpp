@@ -1,10 +1,9 @@
-// The allocator behind memory handles. It takes memory in large blocks, cuts pieces off, and gets all of them back at one
-// stroke.
+// The allocator behind memory handles. It allocates large blocks, cuts fragments off them, and can free all fragments at once.
 //
 //     block | fragment: header, data | fragment: header, data | ... | last fragment: header, what is still free |
 //
-// Most requests are served from the front of the rover, a long free fragment. The others stand in lists by size. So neither
-// many blocks nor many holes in them make a request slow, in whatever order an input asks for memory.
+// Most requests are served from the front of the rover, a long free fragment. The other free fragments are kept in lists by
+// size. So neither many blocks nor many holes in them make a request slow, in whatever order an input asks for memory.
 #pragma once
 
 #include <cstddef>
@@ -48,11 +47,11 @@ public:
 
         Fragment& clear(); // makes it a single fragment, which is free
 
-        // Whether a fragment in the block is in order, so that it may lead to the next one.
+        // Whether a fragment's header is intact, so that it can be followed to the next one.
         bool isSound(Fragment& fragment) const;
     };
 
-    // What the records count for, whatever they take: programs compare these numbers.
+    // The sizes that statistics report for the records, whatever their real size: programs compare these numbers.
     static constexpr std::uint32_t ownSize = 20;
     static constexpr std::uint32_t fragmentHeaderSize = sizeof(Fragment);
 
@@ -61,7 +60,7 @@ public:
     Arena(const Arena&) = delete;
     Arena& operator=(const Arena&) = delete;
 
-    // At a multiple of 8. NULL when the world's allocHook has no memory for a block.
+    // Aligned to 8. NULL when the world's allocHook has no memory for a block.
     void* allocate(const VyrGlobal& world, std::size_t size)
     {
         const std::size_t taken = sizeWithHeader(size);
@@ -72,13 +71,13 @@ public:
         return fragment.data();
     }
 
-    // Whatever is no allocated piece of this arena is left alone.
+    // Ignores a pointer that is not a live allocation of this arena.
     void release(void* data);
 
-    // Moves a piece. NULL when that is impossible: the piece then stays. A piece that is NULL is allocated.
+    // Like realloc: NULL on failure, and the data then stays; NULL data is allocated.
     void* resize(const VyrGlobal& world, void* data, std::size_t size);
 
-    // Takes everything back that was allocated. The blocks stay.
+    // Frees all allocations, and keeps the blocks.
     void clean();
     void freeBlocks(const VyrGlobal& world);
 
@@ -87,7 +86,7 @@ public:
     Block* newestBlock() const { return newest_; }
 
 private:
-    // In the data of a free fragment that stands in a list.
+    // Stored in the data of a free fragment that is in a list.
     struct Links
     {
         Fragment* next;
@@ -124,7 +123,7 @@ private:
     std::uint64_t filledLists_ = 0;
 };
 
-// Leaves a fragment just long enough for a piece, and returns what remains of it.
+// Splits a fragment after `taken` octets, and returns the rest.
 inline Arena::Fragment& Arena::cut(Fragment& fragment, std::uint32_t taken)
 {
     Fragment& rest = *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(&fragment) + taken);

@@ -45,7 +45,7 @@ void* resizeInHandle(VyrGlobal* world, void* data, std::size_t size)
 
 // ---- Statistics ----
 
-// A program adds these up, so they never wrap.
+// Saturates rather than wraps, because programs add these numbers up.
 std::uint32_t clipped(std::uint64_t size) { return static_cast<std::uint32_t>(std::min<std::uint64_t>(size, UINT32_MAX)); }
 
 struct Sizes

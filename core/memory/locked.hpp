@@ -1,9 +1,9 @@
-// A block of the memory manager's, readable and writable for as long as this object lives.
+// Locked: a memory manager's block, readable and writable while the object lives.
 //
 //     const Locked node{world, handle};
 //     store<void*>(node.at(), nullptr);
 //
-// And a whole value, with all its parts, readable for as long.
+// Walked: a whole value with all its components, readable while the object lives.
 //
 //     const Walked walked{world, value, size};
 #pragma once

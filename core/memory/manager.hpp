@@ -11,7 +11,7 @@ namespace vyr::memory {
 
 inline bool plainHandles(const VyrGlobal& world) { return world.mmPlainHandles != 0; }
 
-// Call blocks.
+// Call blocks: working memory that is freed, at the latest, when the call ends.
 inline void* allocHandle(VyrGlobal& world, std::size_t size) { return world.memMgr->allocHandle(&world, size); }
 inline void* lockHandle(VyrGlobal& world, void* handle)
 {
@@ -30,7 +30,7 @@ inline void beginDecodeMemory(VyrGlobal& world, void* area, std::uint32_t size, 
 {
     world.memMgr->beginDecodeMemory(&world, area, size, limit);
 }
-inline void* allocUnset(VyrGlobal& world, std::size_t size, bool root = false) // for who sets every octet
+inline void* allocUnset(VyrGlobal& world, std::size_t size, bool root = false) // the caller sets every octet
 {
     return world.memMgr->allocDecoded(&world, size, root);
 }

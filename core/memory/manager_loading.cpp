@@ -88,8 +88,8 @@ void* switchManager(VyrGlobal& world, int kind, const char* name)
     Library library{table ? nullptr : platform::loadLibrary(libraryName(kind, name))};
     if (!table && !library) return nullptr;
 
-    // An active memory handle stays active: its routines move on to the new manager, and the block keeps that one's own for
-    // later. The old manager still frees through the handle what came from it.
+    // An active memory handle stays active: its routines are installed in the new manager, whose own routines are saved in the
+    // world's block. The old manager still frees the handle's blocks through the handle.
     const bool handleIsActive = world.memMgr && world.block && world.block->activeMemoryHandle;
     const UserRoutines ofHandle = handleIsActive ? userRoutines(world) : UserRoutines{};
 

@@ -19,7 +19,7 @@ void* switchManager(VyrGlobal& world, int kind, const char* name);
 int startManager(VyrGlobal& world, const VyrMemMgrTable& table);
 void endManager(VyrGlobal& world);
 
-// Has the routines that the block keeps for allocating values come from the world's manager.
+// Copies the hooks for allocating values from the world's manager into the world's block.
 void takeAllocHooks(VyrGlobal& world);
 
 // The application's allocation routines as the manager knows them; NULL where none is set.

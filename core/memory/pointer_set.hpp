@@ -1,6 +1,6 @@
 // A set of addresses: blocks that the freeing walk leaves alone, because something else uses them as well.
 //
-// Nothing in the library fills one. Code that shares the world's layout hangs it into VyrGlobal.runTimeTables; the walk looks
+// Nothing in the library fills one. Code that shares the world's layout links it into VyrGlobal.runTimeTables; the walk looks
 // addresses up, vyrterm releases the set. Set, buckets and nodes are blocks of vyrMalloc.
 #pragma once
 

@@ -58,7 +58,7 @@ void announce(VyrGlobal& world, Row row, const char* text)
     if (world.block->errorHook) world.block->errorHook(&world);
 }
 
-// A BER decode that prints its messages shows as many as it can.
+// Whether a call continues after a message: a BER decode that prints its messages reports as many as it can.
 bool goesOn(const VyrGlobal& world, Row row)
 {
     const bool ber = world.encRules == VYR_BER || world.encRules == VYR_DER || world.encRules == VYR_CER;
@@ -87,7 +87,7 @@ struct Verdict
     return {codeOf(row), inCall && !goesOn(world, row)};
 }
 
-// Calls the world's error routine. The two of this file are not left to throw: our caller does, which saves the unwinder
+// Calls the world's error routine. For the two routines of this file the caller throws instead, which leaves the unwinder fewer
 // frames.
 Verdict consultErrorRoutine(VyrGlobal& world, Row row, const void* detail)
 {

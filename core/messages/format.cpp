@@ -186,8 +186,8 @@ void addStep(MessageText& message, const VyrGlobal& world, const VyrFrame& frame
 // Whether a frame only passes its value on, with no component to name.
 bool isMute(const VyrGlobal& world, const VyrFrame& frame) { return frame.number == 0 && nameOfField(world, frame).empty(); }
 
-// A frame stands for a value and says which component of it is being worked on. So the way to the failure begins outside of the
-// innermost frame, and the type of a component is that of the next frame inwards.
+// A frame stands for a value and names its current component. So the path to the failure begins outside the innermost frame,
+// and a component's type is that of the next frame inwards.
 void addPath(MessageText& message, const VyrGlobal& world, Row row)
 {
     const VyrFrame* inner = world.frames;

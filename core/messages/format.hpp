@@ -24,8 +24,8 @@ std::size_t formatMessage(std::span<char> buffer, VyrGlobal& world, Row row, con
 // The same without path and position, for failures outside of calls. letter is 'E' or 'D'.
 void formatApiMessage(std::span<char> buffer, char letter, Row row, const void* detail);
 
-// Everything that goes with a message whose text already stands in VyrGlobal.errMsg, as it does after a trapped fault: printing
-// it, keeping the call's first code, telling the application's hooks.
+// The rest of reporting a message whose text is already in VyrGlobal.errMsg, as after a trapped fault: prints it, records the
+// call's first code, calls the application's hooks.
 void announceMessage(VyrGlobal& world, Row row, Detail detail = {});
 
 // Where the last character lies that was read of an input. Lines and columns start at 1; line 0: only the column counts.

@@ -1,4 +1,4 @@
-// Integers and presence bits for generated code and applications; the library itself uses core/model/access.hpp.
+// Integers and presence bits for generated code and applications; the library itself uses core/base/access.hpp.
 #include "core/base/access.hpp"
 #include "vyr/values.h"
 

@@ -53,7 +53,7 @@ std::optional<std::uint64_t> Arcs::nextInList()
     return loadUnsigned(at_ + type_->dataOffset, width_);
 }
 
-// X.690 8.19: base 128, the top bit of an octet says that another follows; the first two arcs a and b travel as 40a + b.
+// X.690 8.19: base 128, the top bit of an octet says that another follows; the first two arcs a and b are encoded as 40a + b.
 std::optional<std::uint64_t> Arcs::nextEncoded()
 {
     if (second_) {

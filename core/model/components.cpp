@@ -6,7 +6,7 @@ Component chosenAlternative(const Value& choice)
 {
     const VyrControlTable& table = choice.table();
     const VyrTypeEntry& type = choice.type;
-    // Read as signed, so that messages show -1 as what it is. Yet 200 alternatives fit one octet.
+    // Read as signed, so that messages show -1 as such; but as unsigned where that names an alternative (200 fit one octet).
     const bool isGreat = choice.signedAt(0, type.lenWidth) < 0 && choice.length() <= type.count;
     const std::int64_t selector = isGreat ? static_cast<std::int64_t>(choice.length()) : choice.signedAt(0, type.lenWidth);
     if (selector < 1 || selector > std::int64_t{type.count})

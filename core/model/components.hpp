@@ -19,8 +19,8 @@ struct Component
     {
         present,
         absent,
-        removed, // from the specification: there may be memory, but no value
-        unknown  // present, and its value holds encodings of additions or alternatives that a decoder did not know
+        removed, // from the ASN.1 specification: there may be memory, but no value
+        unknown  // present, and holds the encodings of unknown additions or of an unknown alternative
     };
 
     VyrGlobal& world;

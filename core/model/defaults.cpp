@@ -20,7 +20,7 @@ bool isThere(const std::uint8_t* value, const VyrFieldEntry& field, int mapWidth
     return presenceBit(value, static_cast<unsigned>(field.presenceBit), static_cast<unsigned>(mapWidth));
 }
 
-// Where the type bounds the data, all of their room is copied; else as much as the DEFAULT value uses.
+// A type of fixed capacity is copied whole; else only the octets that the DEFAULT value uses.
 std::size_t octetsToCopy(const Value& source)
 {
     const VyrTypeEntry& type = source.type;

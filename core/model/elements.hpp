@@ -24,7 +24,7 @@ public:
         using value_type = Value;
         using difference_type = std::ptrdiff_t;
 
-        // The element itself; without address where the list holds a NULL pointer.
+        // The element; it has no address where the list holds a NULL pointer.
         Value operator*() const { return valueIn(elements_->list_.world, elements_->elementType_, place()); }
 
         // Where the list holds the element or the pointer to it.

@@ -11,8 +11,8 @@ namespace {
 
 std::uint64_t unitsInPlace(const Value& value, std::uint64_t units) { return std::min(units, roomInPlace(value.type)); }
 
-// What a NULL in the value table stands for. Lists and strings of any size begin with a length of 0, so hardly any type needs
-// more than there is here; what a larger one gets ends with the memory manager's call.
+// The zeros that a NULL in the value table stands for. Lists and strings of any size begin with a length of 0, so the static
+// array nearly always suffices; a larger block is freed with the memory manager's call.
 const std::uint8_t* zeroOctets(VyrGlobal& world, std::size_t size)
 {
     alignas(8) static constexpr std::uint8_t zeros[1024]{};

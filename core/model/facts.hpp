@@ -19,7 +19,7 @@ Value defaultOf(VyrGlobal& world, const VyrFieldEntry& field);
 
 struct RealValue
 {
-    std::int64_t selector; // 0: the number counts, 1: the text, nothing else is right
+    std::int64_t selector; // 0: the number is valid; 1: the text; any other value is an error
     double number = 0;
     int width = sizeof(double); // of the number in the value
     std::string_view text{};    // decimal; data() is nullptr for a NULL pointer
@@ -37,7 +37,7 @@ struct OpenTypeParts
 };
 OpenTypeParts openTypeParts(const Value& openType);
 
-// ---- Room ----
+// ---- Size in use ----
 
 // Octets of the value that are in use, from its address on: the whole size, or less or more for strings, lists and arcs in
 // place.

@@ -42,7 +42,8 @@ HeldData detail::heldObject(const Value& owner, const std::uint8_t* pointer, std
     const auto [kind, what] = pointer ? markedObject(world, pointer) : MarkedObject{};
     if (kind == VYR_OBJECT_NONE) return {owner.mapped(pointer, octets), kind};
 
-    // A token is never read as data. Where objects are not served, one in memory counts as its octets, any other as NULL.
+    // A marked object's token is never read as data. Under rules without support for objects, one in memory counts as its
+    // octets and any other as NULL.
     const auto* const data = kind == VYR_MEMORY ? static_cast<const std::uint8_t*>(what) : nullptr;
     return {data, rulesServeObjects(world, owner.type) ? kind : VYR_OBJECT_NONE};
 }

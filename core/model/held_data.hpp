@@ -23,7 +23,7 @@ struct ObjectChain
     std::uint32_t length;
 };
 
-// What a pointer names, without reading through it.
+// What a pointer stands for, found without dereferencing it.
 struct MarkedObject
 {
     VyrObjectKind kind;
@@ -38,7 +38,7 @@ namespace detail {
 HeldData heldObject(const Value& owner, const std::uint8_t* pointer, std::size_t octets);
 }
 
-// pointer: as a value of the type holds it, octets of data behind it.
+// pointer: a data pointer as the owner holds it. octets: the size of its data.
 inline HeldData heldData(const Value& owner, const std::uint8_t* pointer, std::size_t octets)
 {
     if (owner.type.flags & VYR_TYPE_OBJECT_HANDLE) return detail::heldObject(owner, pointer, octets);

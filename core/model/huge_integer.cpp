@@ -10,7 +10,7 @@
 namespace vyr {
 namespace {
 
-// What stands in front of a number when it gets more octets.
+// The octet that sign-extends a number.
 std::uint8_t signOctet(const HugeInteger& number) { return number.isNegative() ? 0xFF : 0; }
 
 std::span<const std::uint8_t> withoutSignOctets(const HugeInteger& number)

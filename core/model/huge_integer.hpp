@@ -4,8 +4,8 @@
 //     const HugeBounds bounds = hugeBounds(table, type);
 //     if (bounds.upper && number > *bounds.upper) raise(world, Row::rangeText, hexText(world, number));
 //
-// Numbers compare by value, whatever their form: leading octets that add nothing don't matter, nor does it that one number is
-// in two's complement and the other unsigned.
+// Numbers compare by value, whatever their form: redundant leading octets don't matter, and one may be signed and the other
+// unsigned.
 #pragma once
 
 #include <algorithm>
@@ -29,7 +29,7 @@ struct HugeInteger
 
     bool isNegative() const { return isSigned && !octets.empty() && octets[0] >= 0x80; }
 
-    // Without leading octets that add nothing. One octet always stays.
+    // Without redundant leading octets. One octet always stays.
     HugeInteger minimal() const
     {
         const std::uint8_t filler = isNegative() ? 0xFF : 0;
@@ -53,7 +53,7 @@ inline std::size_t roomFor(const HugeInteger& a, const HugeInteger& b)
 // a + b in minimal form, at the end of room. It is unsigned when both are.
 HugeInteger add(const HugeInteger& a, const HugeInteger& b, std::span<std::uint8_t> room);
 
-// How far number lies above lower, which must not be greater: an unsigned number in minimal form, at the end of room.
+// number - lower, which must not be negative: an unsigned number in minimal form, at the end of room.
 HugeInteger distance(const HugeInteger& number, const HugeInteger& lower, std::span<std::uint8_t> room);
 
 // ---- In control tables ----

@@ -22,7 +22,7 @@ public:
     // list: where the value lies, zeroed.
     ListBuilder(VyrGlobal& world, const VyrTypeEntry& type, std::uint8_t* list) : world_{world}, type_{type}, list_{list} {}
 
-    // Links a node that the caller allocated. The result is the place for its data, good until the next node.
+    // Links a node that the caller allocated. The result is the place for its data, valid until the next node.
     std::uint8_t* append(void* node);
 
     // Octets of a node with an element or an arc; segments of strings take what their data need.

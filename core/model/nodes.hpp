@@ -9,7 +9,7 @@
 
 namespace vyr {
 
-// Where the parts of a list with a header lie, as the application told (vyrSetExtParms).
+// The offsets in a list with a header, as the application set them (vyrSetExtParms).
 struct ListHeader
 {
     std::size_t tail = sizeof(void*); // in the header, and the link to the previous node in a node
@@ -28,7 +28,7 @@ inline std::size_t linkOctets(const VyrGlobal& world, const VyrTypeEntry& type)
     }
 }
 
-// The node after one; the first, given the address of the list. nullptr behind the last.
+// The node after one; the first, given the address of the list. nullptr after the last.
 inline const std::uint8_t* nextNode(const Value& list, const std::uint8_t* node, std::size_t nodeSize)
 {
     return list.mapped(loadPointer(node), nodeSize);
@@ -37,8 +37,8 @@ inline const std::uint8_t* nextNode(const Value& list, const std::uint8_t* node,
 // Walks the whole list.
 std::uint64_t countNodes(const Value& list, std::size_t nodeSize);
 
-// The way from the last node to the first: pushNodes counts the nodes and keeps them, popNode gives them back, then nullptr.
-// Lists may nest in between. What is left after a failure goes with the memory manager's call.
+// For walking a list backwards: pushNodes pushes all nodes on a stack and counts them; popNode returns them, then nullptr.
+// Nested lists may use the stack in between. After a failure it is freed with the memory manager's call.
 std::uint64_t pushNodes(const Value& list, std::size_t nodeSize);
 const std::uint8_t* popNode(VyrGlobal& world, std::size_t nodeSize);
 

@@ -4,7 +4,7 @@
 //
 // A string that is not segmented is one piece, also when it is empty. Units are what the kind counts: kindInfo(...).unit.
 //
-// Where a switch has told the form already, onlyPiece(value, Form::pointer) is the fast way to the same piece.
+// Where the form is already known, onlyPiece(value, Form::pointer) is the fast way to the same piece.
 #pragma once
 
 #include <array>
@@ -31,7 +31,7 @@ struct Piece
 
 namespace detail {
 
-// start: the value, or one segment of it behind its links. dataAt: offset of the data or their pointer from there.
+// start: the value, or one segment of it after its links. dataAt: offset of the data or their pointer from there.
 inline Piece readPiece(const Value& string, Form form, const std::uint8_t* start, std::size_t dataAt, std::uint64_t room)
 {
     const VyrTypeEntry& type = string.type;

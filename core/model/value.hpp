@@ -7,7 +7,7 @@
 // The type entries are those of the running call's table, VyrGlobal.walkTable.
 //
 // A value may lie in storage of the memory manager. beginWalk and follow make its parts readable, and they stay so until the
-// walk ends, so walkers need not return from a part. Whoever writes or frees uses Locked (core/memory/locked.hpp) instead.
+// walk ends, so walkers need not release them. Code that writes or frees uses Locked (core/memory/locked.hpp) instead.
 //
 // Each walker keeps its own switch over the kinds. What lies below it is shared: pieces.hpp reads strings, elements.hpp lists,
 // components.hpp SETs, SEQUENCEs and CHOICEs, arcs.hpp identifiers, each in any form; facts.hpp the parts of REALs and
@@ -28,7 +28,7 @@ struct Value
 {
     VyrGlobal& world;
     const VyrTypeEntry& type;
-    const std::uint8_t* at; // nullptr: there is no value, where a pointer says so
+    const std::uint8_t* at; // nullptr: no value (its pointer is NULL)
 
     explicit operator bool() const { return at != nullptr; }
     const KindInfo& kind() const { return kindInfo(type); }
@@ -75,7 +75,7 @@ inline Value beginWalk(VyrGlobal& world, const VyrTypeEntry& type, const void* a
     return valueIn(world, type, memory::beginValueWalk(world, address, static_cast<std::uint32_t>(placeSize(type))));
 }
 
-// The way through several parts of a value. Encoders that write from the end of an encoding to its front go backward.
+// The order in which components or elements are visited. Encoders that write from the end of an encoding go backward.
 enum class Order : std::uint8_t
 {
     forward,

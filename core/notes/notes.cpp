@@ -7,7 +7,7 @@
 namespace vyr {
 namespace {
 
-// What a large value needed is not kept for the small ones after it.
+// Larger containers are released between calls, so that one large value does not hold memory for good.
 constexpr std::size_t mostKept = 1024;
 
 } // namespace

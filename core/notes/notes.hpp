@@ -1,6 +1,6 @@
-// All that decoders have noted of the value that a world builds. relocation.hpp tells what for.
+// The "notes": a decoder's side tables about the value that it builds (relocation.hpp explains their purpose).
 //
-// It is made when it is first needed and kept until the world ends.
+// They are allocated on first use and kept until the world ends.
 #pragma once
 
 #include <cstdint>
@@ -30,10 +30,10 @@ struct WorldNotes
     Scopes scopes;
     Paths paths;
     std::vector<KeptEncoding> keptEncodings;
-    std::uint64_t containedOctets = 0;  // of the encoded forms that are held, kept or still being decoded; under RESTRAIN
-    std::vector<void*> replacedObjects; // marked objects that were the encodings of open types which are decoded now
+    std::uint64_t containedOctets = 0;  // of all encoded forms that are kept or being decoded; counted under RESTRAIN
+    std::vector<void*> replacedObjects; // marked objects that held the encodings of open types, now decoded
 
-    std::shared_ptr<void> ofChecker; // what the constraint checker keeps, in scopes of its own
+    std::shared_ptr<void> ofChecker; // the constraint checker's own state
 
     platform::SpareStack spareStack; // see deep_calls.hpp
 
@@ -43,7 +43,7 @@ struct WorldNotes
 WorldNotes& notesOf(VyrGlobal& world);
 WorldNotes* findNotes(const VyrGlobal& world); // nullptr: nothing was ever noted
 
-// For exported functions that serve a decoder: outside of its call there is no table to go by, and no way to fail.
+// For exported functions that serve a decoder: outside its call there is no current table and no error routine.
 inline bool isInCall(const VyrGlobal* world) { return world && world->block && world->errorRoutine; }
 
 // For the end of a world.

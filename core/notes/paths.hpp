@@ -1,7 +1,7 @@
-// The ways to values that are decoded later, for the messages of what goes wrong there.
+// Saved frame paths of values that are decoded later, for the error messages of that later decode.
 //
-// Ways to values that lie near each other differ in their last steps only, and share the others: what is kept grows with the
-// steps that a decoder takes, not with how deep the values lie.
+// Paths of neighbouring values share their common prefix, so memory grows with the frames that a decoder enters, not with the
+// depth of each value.
 #pragma once
 
 #include <deque>
@@ -14,13 +14,13 @@ namespace vyr {
 class Paths
 {
 public:
-    // A copy of the frames that the world has now, including those of the calls around a nested one. Good until clear.
+    // Copies the world's current frames, including those of the calls around a nested one. Valid until clear().
     VyrFrame* keep(const VyrGlobal& world);
 
-    // The frames that come next continue this kept one, so they share it and all that leads to it.
+    // Makes a saved frame the common prefix of the paths that are saved next.
     void continueFrom(VyrFrame* kept);
 
-    // Of all kept ways together.
+    // The number of frames in all saved paths.
     std::size_t steps() const { return frames_.size(); }
     void shorten(std::size_t steps);
     void clear();
@@ -28,7 +28,7 @@ public:
 private:
     std::deque<VyrFrame> frames_;
     VyrFrame* start_ = nullptr;
-    std::vector<VyrFrame*> last_; // the way kept last, from start_ inwards
+    std::vector<VyrFrame*> last_; // the path saved last, from start_ inwards
     std::vector<const VyrFrame*> now_;
 };
 

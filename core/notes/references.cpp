@@ -7,8 +7,8 @@ namespace vyr {
 
 std::size_t References::bucketOf(std::uint32_t scope, std::uint16_t field) const
 {
-    // Scopes that follow each other stay neighbours, so a value that is decoded in order finds its references in the cache. The
-    // factor keeps the fields of a scope apart.
+    // Consecutive scopes hash to neighbouring buckets, which keeps an in-order decode cache-friendly. The factor spreads the
+    // fields of a scope.
     return (scope + field * 0x9E3779B1u) & (buckets_.size() - 1);
 }
 

@@ -1,10 +1,10 @@
-// Where the components lie that component relations refer to, by the scope they belong to and their field entry.
+// A hash table of the components that component relations refer to: from scope number and field entry to location.
 //
 //     references.add(scope, field, {block, offset});
 //     const std::uint32_t found = references.find(scope, field);      References::none: there is none
 //     const Place place = references[found];
 //
-// Finding costs the same however many there are: an element of a list may refer to what lies before the list.
+// Look-up must take constant time: every element of a long list may refer to a component before the list.
 #pragma once
 
 #include <cstdint>
@@ -19,14 +19,14 @@ class References
 public:
     static constexpr std::uint32_t none = UINT32_MAX;
 
-    // Hides an older one with the same scope and field.
+    // Shadows an older entry with the same scope and field.
     void add(std::uint32_t scope, std::uint16_t field, const Place& place);
     std::uint32_t find(std::uint32_t scope, std::uint16_t field) const;
 
     // By number, in the order in which they were added.
     Place& operator[](std::size_t number) { return entries_[number].place; }
     std::size_t size() const { return entries_.size(); }
-    void shorten(std::size_t size); // forgets the later ones; what they hid is found again
+    void shorten(std::size_t size); // drops the later entries and uncovers those that they shadowed
     void clear();
 
 private:

@@ -1,11 +1,11 @@
-// What decoders note of a value while they build it: where the components lie that relations refer to, the open types that wait
-// for such a component, and the encodings of contained values that the constraint checker will want to see.
+// While a decoder builds a value it keeps side tables, the "notes": the locations of components that relations refer to, the
+// open types that wait for such a component, and the encodings of contained values for the constraint checker.
 //
-// Notes name places in blocks. A decoder that moves what it has decoded takes the notes along:
+// Notes hold locations as block and offset, so a decoder that moves decoded data must relocate them:
 //
 //     const NotesSince start{world};
 //     ... decodes elements into a block ...
-//     start.follow(block, array);                 they lie in the array now, at the same offsets
+//     start.follow(block, array);                 the elements are in the array now, at the same offsets
 //
 // The notes of a world are kept from call to call, so that a call in steady state allocates nothing for them.
 #pragma once
@@ -19,20 +19,20 @@ namespace vyr {
 
 struct Place
 {
-    void* block; // as the memory manager names it, or a plain address
+    void* block; // a handle of the memory manager, or a plain address
     std::uint32_t offset;
 };
 
-// The notes that are made from now on.
+// A mark: its methods act on the notes made after its construction.
 class NotesSince
 {
 public:
     explicit NotesSince(const VyrGlobal& world);
 
-    // What lay in one block lies in another now. Offsets grow by shift.
+    // Relocates notes from one block to another, and adds shift to their offsets.
     void follow(const void* from, void* to, std::uint32_t shift = 0) const;
 
-    // What was decoded since is thrown away.
+    // Drops the notes, when the data that was decoded since the mark is discarded.
     void forget() const;
 
 private:

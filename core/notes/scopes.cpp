@@ -6,7 +6,7 @@ namespace {
 bool isElement(const VyrTypeEntry* type) { return type && type->flags & VYR_TYPE_ELEMENT_SCOPE; }
 bool isScope(const VyrTypeEntry* type) { return !type || (type->flags & VYR_TYPE_SCOPE && !isElement(type)); }
 
-// Relations of several levels refer to the element by its level.
+// Whether the element counts as a level for relations that reach several levels outwards.
 bool isCounted(const VyrTypeEntry* type) { return isElement(type) && type->flags & VYR_TYPE_SCOPE; }
 
 } // namespace

@@ -1,9 +1,9 @@
-// The scopes of component relations that are open, and the open types that wait for a component in them.
+// The open scopes of component relations, and the open types that wait for a referenced component in them.
 //
-// Scopes have numbers; components are known by the number of the scope that they belong to. An element scope is one element of
-// a list: it has a number of its own inside the scope around it.
+// Each scope has a number, by which its components are looked up. An element scope is one element of a list; it has its own
+// number inside the enclosing scope.
 //
-// What waits is decoded in this order: scopes as they ended, and in each of them the last open type first.
+// Waiting open types are decoded in the order in which their scopes ended; within a scope, last first.
 #pragma once
 
 #include <cstdint>
@@ -24,15 +24,15 @@ public:
 
     bool anyOpen() const { return !open_.empty(); }
     std::size_t depth() const { return open_.size(); }
-    void endTo(std::size_t depth); // what a call left open that ended by a memory fault: what waits there waits for ever
+    void endTo(std::size_t depth); // closes scopes left open by a memory fault; their open types stay encoded
 
-    // Numbers for components: of the innermost scope, of the element in hand or, outside of elements, the scope; of the element
-    // that lies some levels around the innermost one.
+    // Scope numbers: of the innermost scope; of the current element (outside elements, of the scope); of the element that lies
+    // `levels` outside the innermost one.
     std::uint32_t number() const { return open_.back().number; }
     std::uint32_t elementNumber(const VyrGlobal& world) const { return world.elementScope ? world.elementScope : number(); }
     std::uint32_t elementNumber(std::size_t levels) const;
 
-    // The open type waits until its scope ends; with no scope of its own, until now.
+    // The open type becomes ready when the innermost scope ends, or at once if inScope is false.
     void wait(const WaitingOpenType& openType, bool inScope);
 
     std::uint32_t firstReady() const { return ready_.first; }
@@ -56,7 +56,7 @@ private:
     void makeReady(const List& list);
 
     std::vector<Scope> open_;
-    std::vector<std::uint32_t> elements_; // numbers of the element scopes that are open, of all scopes
+    std::vector<std::uint32_t> elements_; // numbers of the open element scopes, across all scopes
     std::vector<WaitingOpenType> openTypes_;
     List ready_;
     std::vector<std::uint32_t> formerEnds_; // ready_.last before each list that was appended

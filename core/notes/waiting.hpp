@@ -1,4 +1,4 @@
-// Open types that were kept encoded because it was not known yet what they hold.
+// Open types that a decoder left encoded because the type of their contents was not known yet.
 #pragma once
 
 #include <cstdint>
@@ -11,26 +11,25 @@ struct WaitingOpenType
 {
     Place place;
     const VyrTypeEntry* type;
-    const VyrConstraintNode* constraint; // that decides on the contents, see selection.hpp; nullptr: there is none
+    const VyrConstraintNode* constraint; // selects the contents' type, see selection.hpp; may be nullptr
 
-    // The component that a relation refers to: its number in References. none: it has not come, and scope and field say which
-    // one it will be.
+    // The referenced component's index in References. none: it was not decoded yet, and is looked up later by scope and field.
     std::uint32_t component;
     std::uint32_t scope;
     std::uint16_t field;
 
-    // What held when the decoder was there.
+    // The decoder's state when it met the open type.
     bool inStoredEncoding; // VYR_STATE_STORED_ENCODING
     bool hadErrorHook;
     std::uint32_t rules;
     std::uint32_t depth;     // of SETs and SEQUENCEs
     VyrFrame* path;          // for messages
-    std::size_t stepsBefore; // Paths::steps before that was kept
+    std::size_t stepsBefore; // Paths::steps() before path was saved
 
     std::uint32_t next; // in the order of decoding
 };
 
-// The PDU number of the contents, 0 when it is not to be found out.
+// The PDU number of the contents; 0 when it can't be determined.
 int contentsOf(VyrGlobal& world, const WaitingOpenType& openType);
 
 } // namespace vyr

@@ -1,5 +1,5 @@
-// Arcs of OBJECT IDENTIFIERs on their way into encodings, for all coders: the octets that an arc becomes, and the rules for the
-// first three. Arcs (core/model/arcs.hpp) reads them, from values and from encodings.
+// Encoding the arcs of OBJECT IDENTIFIERs, for all coders: the octets of an arc, and the rules for the first three arcs. Arcs
+// (core/model/arcs.hpp) reads them, from values and from encodings.
 //
 //     ArcRules rules;
 //     while (const auto arc = arcs.next())
@@ -22,7 +22,7 @@ class ArcOctets
 public:
     constexpr explicit ArcOctets(std::uint64_t arc) : ArcOctets{arc, false} {}
 
-    // The first two arcs of an OBJECT IDENTIFIER travel as one number, which may take 65 bits.
+    // The first two arcs of an OBJECT IDENTIFIER are encoded as one number, which may take 65 bits.
     static constexpr ArcOctets ofFirstTwo(std::uint64_t first, std::uint64_t second)
     {
         const std::uint64_t sum = 40 * first + second;
@@ -47,8 +47,7 @@ private:
 class ArcRules
 {
 public:
-    // Takes the next arc, from the first one on. When it is not allowed, the number of the rule, as messages tell it: 0, 1
-    // or 2.
+    // Checks the next arc; call it for each, from the first on. Returns the broken rule's number as messages show it (0 to 2).
     constexpr std::optional<int> broken(std::uint64_t arc)
     {
         const int place = place_;

@@ -11,7 +11,7 @@
 
 namespace vyr {
 
-// How many decimal digits a number has. 0 has none of its own.
+// The number of decimal digits; 0 for the number 0.
 constexpr std::uint32_t digitsOf(std::uint32_t number)
 {
     std::uint32_t digits = 0;
@@ -19,21 +19,20 @@ constexpr std::uint32_t digitsOf(std::uint32_t number)
     return digits;
 }
 
-// Writes the last count decimal digits of a number, leading zeros included. Returns whether these are all.
+// Writes the last count decimal digits of a number, leading zeros included. False when the number has more digits.
 constexpr bool putDigits(char* out, std::uint32_t number, int count)
 {
     for (int i = count - 1; i >= 0; --i, number /= 10) out[i] = static_cast<char>('0' + number % 10);
     return number == 0;
 }
 
-// The same for a field of a time; one with more digits is reported.
+// putDigits for a field of a time; reports a field that has more digits.
 inline void putTimeField(VyrGlobal& world, char* out, std::uint16_t field, int count)
 {
     if (!putDigits(out, field, count)) report(world, Row::timeOutOfRange);
 }
 
-// Takes exactly count decimal digits, at most nine, off the front of a text. Nothing, and the text stays as it is, when there
-// are fewer.
+// Consumes exactly count decimal digits, at most nine. Returns nullopt and consumes nothing when there are fewer.
 constexpr std::optional<std::uint32_t> takeDigits(std::string_view& text, std::size_t count)
 {
     if (text.size() < count) return std::nullopt;
@@ -46,8 +45,7 @@ constexpr std::optional<std::uint32_t> takeDigits(std::string_view& text, std::s
     return number;
 }
 
-// Takes the number that all digits at the front of a text make. Nothing, and the text stays as it is, when there are none or
-// the number needs more than 32 bits.
+// Consumes all leading digits. Returns nullopt and consumes nothing when there are none or the number exceeds 32 bits.
 inline std::optional<std::uint32_t> takeNumber(std::string_view& text)
 {
     std::uint32_t number = 0;

@@ -1,4 +1,4 @@
-// Integers on their way between encodings and values.
+// Converting integers between encodings and values.
 //
 // In encodings they are octets, most significant first: bigEndian and twosComplement read them, putBigEndian writes them, and
 // the ...Length functions tell how many octets the shortest form takes. In values they are fields of 1, 2, 4 or 8 octets in the
@@ -25,7 +25,7 @@ inline std::uint64_t bigEndian(std::span<const std::uint8_t> octets)
     return number;
 }
 
-// The number in two's complement; of more than eight octets the last eight count, none give 0.
+// Reads two's complement. Of more than eight octets the last eight count; no octets give 0.
 inline std::int64_t twosComplement(std::span<const std::uint8_t> octets)
 {
     const std::uint64_t number = bigEndian(octets);
@@ -44,7 +44,7 @@ template <std::integral Number>
 constexpr int twosComplementLength(Number number)
 {
     const auto sign = static_cast<std::uint64_t>(number < 0 ? -1 : 0);
-    return std::bit_width((static_cast<std::uint64_t>(number) ^ sign) | 1) / 8 + 1; // 1: there is always a bit to find
+    return std::bit_width((static_cast<std::uint64_t>(number) ^ sign) | 1) / 8 + 1; // | 1: no test for zero
 }
 
 // Octets of the shortest unsigned form, 1 to 8.
@@ -52,12 +52,11 @@ constexpr int unsignedLength(std::uint64_t number) { return (std::bit_width(numb
 
 // ---- Fields of values ----
 
-// What the functions below do when a number or a width is out of range. The message may come back.
+// The error paths of the functions below, for a number or a width that is out of range. reportMisfit may return.
 [[gnu::cold]] void reportMisfit(VyrGlobal& world, Row row, std::uint64_t number);
 [[noreturn, gnu::cold]] void raiseUnknownWidth(VyrGlobal& world, int width);
 
-// Stores a number in a field of width octets. When it does not fit, row is reported with it; where that comes back, the field
-// gets the low octets.
+// Stores a number in a field of width octets. When it does not fit, reports row; if that returns, stores the low octets.
 inline void storeSigned(VyrGlobal& world, void* field, int width, std::int64_t number, Row row = Row::integerTooLong)
 {
     const auto put = [&]<class Field>(Field narrow) {
@@ -90,7 +89,7 @@ inline void storeUnsigned(VyrGlobal& world, void* field, int width, std::uint64_
     }
 }
 
-// Turns a big-endian number in its place into the machine's order: characters of 2 and 4 octets, presence maps. Maps of more
+// Converts a big-endian number to the machine's order, in place: characters of 2 and 4 octets, presence maps. Maps of more
 // than four octets are read octet by octet and stay as they are; there are none of three.
 inline void toMachineOrder(VyrGlobal& world, void* field, int width)
 {

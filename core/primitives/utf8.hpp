@@ -37,8 +37,8 @@ constexpr int utf8Size(std::uint32_t character)
     return bits <= 7 ? 1 : bits <= 11 ? 2 : bits <= 31 ? (bits + 3) / 5 : 0;
 }
 
-// Takes the first character off a text. Nothing, and the text stays as it is, when the text is empty, malformed there or ends
-// within the character; utf8Length tells the latter from the others.
+// Consumes the first character. Returns nullopt and consumes nothing when the text is empty, malformed there, or ends within
+// the character; utf8Length tells the last case from the others.
 std::optional<std::uint32_t> takeLongUtf8(std::span<const std::uint8_t>& text);
 inline std::optional<std::uint32_t> takeUtf8(std::span<const std::uint8_t>& text)
 {
@@ -54,7 +54,7 @@ int putUtf8(std::uint32_t character, std::uint8_t* out);
 // The number of characters of a well-formed text.
 std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text);
 
-// Whether a text has no character above 127. Most have none, and need no closer look.
+// Whether a text has no character above 127: the fast path before any UTF-8 decoding.
 inline bool isAscii(std::span<const std::uint8_t> text)
 {
     constexpr std::uint64_t highBits = 0x8080808080808080;

@@ -34,7 +34,7 @@ Width widthOf(std::string_view lengthModifier)
     return lengthModifier == "l" || lengthModifier == "z" || lengthModifier == "t" ? Width::pointer : Width::integer;
 }
 
-// False for a conversion that words can't serve, and for too many.
+// False for a conversion whose argument can't be passed in words, and for too many arguments.
 bool readFormat(Signature& signature, const char* format)
 {
     static constexpr char beforeConversion[] = "-+ #0123456789.";

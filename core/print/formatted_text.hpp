@@ -8,7 +8,7 @@
 
 namespace vyr {
 
-// A text as vprintf would print it. Streams get theirs ready made: a bad pointer in a printed value may end the call in the
+// Formats a text in memory. Streams are given only finished text: a bad pointer in a printed value may end the call in the
 // middle of formatting, and a stream that vprintf was writing to would stay locked.
 class FormattedText
 {

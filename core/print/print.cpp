@@ -30,7 +30,7 @@ int printToMemory(TextOut& target, const char* format, std::va_list arguments)
     return text.length();
 }
 
-// Calls a print routine with ten words behind the format.
+// Calls a print routine with ten words after the format.
 template <class Target>
 int printByRoutine(int (*routine)(Target*, const char*, ...), Target* target, const char* format, std::va_list arguments)
 {

@@ -10,11 +10,11 @@
 namespace vyr {
 
 // Prints as vprintf does, to the first of: the trace window, the application's print routines, the print stream. A world
-// without a print stream prints in its window only. Returns what the destination returns, the number of characters for a
+// without a print stream prints in its window only. Returns the destination's result: the number of characters for a
 // stream.
 int printText(VyrGlobal& world, const char* format, std::va_list arguments);
 
-// For the length of a scope all printed text goes into memory instead.
+// Redirects all printed text into memory while it lives.
 class PrintInto
 {
 public:
@@ -24,7 +24,7 @@ private:
     Restore<void*> target_;
 };
 
-// What printing asks of the trace window. Whoever brings the window sets these; worlds have none before.
+// The trace window's entry points for printing. Set when a window is first opened (diag/trace/api.cpp).
 struct TraceWindow
 {
     int (*print)(VyrGlobal& world, const char* format, std::va_list arguments);

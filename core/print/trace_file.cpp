@@ -44,7 +44,7 @@ int vyrCloseTraceFile(VyrGlobal* world)
     world->savedPrintStream = nullptr;
     world->internalFlags &= ~std::uint32_t{VYR_IF_INHERITED_TRACE};
     std::FILE* const file = std::exchange(world->traceFile, nullptr);
-    // Text that was lost before shows only here.
+    // An earlier write error is reported only here.
     const bool complete = !std::ferror(file);
     const bool closed = !letGo(file) || std::fclose(file) == 0;
     return complete && closed ? 0 : VYR_RC_TRACE_FILE_CLOSE;

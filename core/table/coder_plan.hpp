@@ -40,7 +40,7 @@ public:
     PlanMaker(const PlanMaker&) = delete;
     PlanMaker& operator=(const PlanMaker&) = delete;
 
-    // Value-initialised, and alive as long as the plan. Raises row 6.
+    // Value-initialised, and alive as long as the plan. Raises Row::outOfMemory.
     template <class T>
     std::span<T> array(std::size_t count)
     {

@@ -1,8 +1,8 @@
 // Reading the constraints in a control table.
 //
-// A type's constraints are a list of nodes from VyrTypeEntry.constraint on; the node with operator last ends it. Nodes refer to
-// further lists by index. A list may begin with markers: nodes that the coders read for a type's bounds and the constraint
-// checker skips.
+// A type's constraints are a list of nodes from VyrTypeEntry.constraint on; the node with ConstraintOperator::last ends it.
+// Nodes refer to further lists by index. A list may begin with markers: nodes that the coders read for a type's bounds and the
+// constraint checker skips.
 //
 //     for (const VyrConstraintNode& node : ConstraintNodes{table, type.constraint}) ...
 //     const Bounds<std::uint64_t> size = sizeBounds(table, type);
@@ -109,7 +109,7 @@ private:
 // The index of a list's first node that is no marker.
 std::size_t skipMarkers(const VyrControlTable& table, std::size_t first);
 
-// ---- The bounds that encodings go by ----
+// ---- The bounds that encoders and decoders use ----
 
 template <class Number>
 struct Bounds

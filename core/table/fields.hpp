@@ -45,13 +45,13 @@ constexpr bool mayBeLeftOut(const VyrFieldEntry& field)
     return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;
 }
 
-// There is more to it than its value.
+// Whether a component needs more than the coding of its value: it may be absent, has a DEFAULT, or a relation refers to it.
 constexpr bool isSpecial(const VyrFieldEntry& field)
 {
     return (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT | VYR_FIELD_REFERENCED)) != 0;
 }
 
-// The component or alternative that holds what a decoder did not know; nullptr when the type or the table keeps nothing.
+// The component or alternative that holds unknown extensions; nullptr when the type or the table does not keep them.
 const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type);
 
 inline bool keepsUnknown(const VyrControlTable& table, const VyrTypeEntry& type)
@@ -64,12 +64,12 @@ inline bool keepsUnknown(const VyrControlTable& table, const VyrTypeEntry& type)
 struct DefaultValue
 {
     bool exists = false;
-    const void* place = nullptr; // like the place of the component; nullptr: a value of zero octets
+    const void* place = nullptr; // laid out like the component; nullptr: a value of zero octets
 };
 DefaultValue defaultValue(const VyrControlTable& table, const VyrFieldEntry& field);
 
-// The slot of the value table behind it; nullptr when there is none. Pointers and heads of lists stand in the slot itself, of
-// other values the slot holds the address.
+// The value-table slot of a component's DEFAULT; nullptr when there is none. The slot itself holds pointers and list heads; for
+// other values it holds the address.
 const std::uintptr_t* defaultSlot(const VyrControlTable& table, const VyrFieldEntry& field);
 bool standsInSlot(const VyrTypeEntry& type);
 

@@ -1,4 +1,4 @@
-// What a type kind says of the memory of its values: one row a kind, so that code asks for a property and not for a list of
+// The memory layout that each type kind implies: one row per kind, so that code asks for a property and not for a list of
 // numbers.
 //
 //     if (kindInfo(type).isList()) ...
@@ -40,8 +40,8 @@ enum class Family : std::uint8_t
 // Where a value's data lie, or an element's, or those of one segment of a string.
 enum class Form : std::uint8_t
 {
-    fixed,   // at the value's own address, as many as the type says
-    varying, // behind a length or count, in place
+    fixed,   // at the value's own address; the type fixes the size
+    varying, // in place, after a length or count
     pointer, // behind a pointer next to the length or count
     text     // in place, up to a NUL
 };
@@ -63,7 +63,7 @@ enum class Unit : std::uint8_t
     character4
 };
 
-// Octets that a number of units takes.
+// The size in octets of a number of units.
 constexpr std::uint64_t octetsOf(Unit unit, std::uint64_t units)
 {
     switch (unit) {
@@ -197,7 +197,7 @@ inline constexpr std::array<KindInfo, VYR_KIND_COUNT> kinds = kindTable();
 
 } // namespace detail
 
-// A number outside the table answers like one that is not in use.
+// A number outside the table gives the row of an unused kind.
 constexpr const KindInfo& kindInfo(std::uint32_t kind)
 {
     return detail::kinds[kind < VYR_KIND_COUNT ? kind : std::uint32_t{VYR_KIND_SKIPPED}];

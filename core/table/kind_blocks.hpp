@@ -1,6 +1,6 @@
-// Where the values of a kind keep the blocks of memory that belong to them. Whoever copies or frees a value switches over this.
+// Where the values of a kind point to memory blocks that they own. The copier and the freeing walk switch over this.
 //
-//     if (hasNoBlocks(elementType)) return;   // nothing but octets, however many elements
+//     if (hasNoBlocks(elementType)) return;   // plain octets, however many elements
 #pragma once
 
 #include <array>
@@ -12,10 +12,10 @@ namespace vyr {
 
 enum class Blocks : std::uint8_t
 {
-    unknown, // no kind of values
+    unknown, // not a kind of value
     none,
     data,       // behind a pointer next to the length
-    encodedOid, // the same, when the form of the type says so
+    encodedOid, // like data when formOf(type) is Form::pointer
     realText,
     components,
     alternative,

@@ -1,10 +1,9 @@
-// What the control table calls its types and components.
+// The names of types and components in the control table.
 //
 // A name string may begin with attributes. Its first octet tells:
 //     0x80 and above       every attribute is set, and the low 7 bits number the user function of all of them; then the name
 //     32 to 0x7F, or 0     no attributes: this is the name
-//     1 to 31              attributes 0 to 3 in bits 3 to 0; 0x10: seven more in each octet that follows, the last without
-//     0x80.
+//     1 to 31              attributes 0 to 3 in bits 3 to 0. With 0x10, octets of seven more follow, the last without 0x80.
 //                          Then the number of a user function for each set attribute, in base 128; then the name
 #include <bit>
 #include <cstdint>

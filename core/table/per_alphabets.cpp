@@ -31,7 +31,7 @@ bool hasIndexTable(const VyrTypeEntry& type)
 
 auto bitsFor(std::size_t number) { return std::bit_width(number | 1); }
 
-// Where positions would take as many bits as the characters themselves, PER writes the characters.
+// Where an index would take as many bits as the character itself, PER encodes the character.
 void fillNarrow(std::span<std::uint8_t, 128> positions, Alphabet alphabet)
 {
     std::ranges::fill(positions, notPermitted);

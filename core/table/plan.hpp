@@ -1,4 +1,5 @@
-// The plan: what walkers need to know of each type and component, worked out from the control table once.
+// The plan: what coders and other walks of a value need to know of each type and component, computed once from the control
+// table.
 //
 //     const TypePlan& type = planOf(world).of(entry);
 //     for (const ComponentPlan& component : type.components())
@@ -50,8 +51,8 @@ struct TypePlan
     std::uint32_t size;     // of the value; of what the pointer points to when isPointer
     std::uint32_t stride;   // octets of an element or arc
     std::uint32_t capacity; // bits, characters (without the NUL), elements or arcs that fit in place
-    // Strings and arrays in the usual forms (data in place, behind a pointer next to the length, a pointer to a text): a length
-    // below this fits the length field and the room, and its size overflows nothing. 0 for other forms.
+    // For strings and arrays in the usual forms (data in place, behind a pointer next to the length, a pointer to a text): any
+    // length below this fits the length field and the capacity, and its size can't overflow. 0 for other forms.
     std::uint32_t safeLengths;
     std::uint32_t storageLengths; // the same for a string of any Storage but other
     std::uint16_t dataOffset;
@@ -68,7 +69,7 @@ struct TypePlan
     bool isExtensible;
     bool ownsBlocks;  // a value in its place may point to memory that belongs to it
     bool hasDefaults; // among its components
-    bool sizesItself; // in a block of its own, a value is as large as its data
+    bool sizesItself; // when allocated on its own, a value's size depends on its data
 
     // All that a value can own is one block without further pointers; its address lies at blockOffset in the value's place.
     bool ownsOneBlock;
@@ -89,7 +90,7 @@ struct ComponentPlan
     }
 
     // Decoders point an absent DEFAULT component that is held through a pointer at the control table. Without a presence bit
-    // it then looks present, but it never came, and its memory is not the value's.
+    // it then looks present, but it was not in the encoding, and the value does not own its memory.
     bool pointsAtDefault(const std::uint8_t* value) const
     {
         return isDefaultShared && loadPointer(defaultPlace) == loadPointer(value + offset);
@@ -109,16 +110,16 @@ struct ComponentPlan
     bool isOptional; // OPTIONAL or DEFAULT
     bool hasDefault;
     bool isDefaultShared; // the DEFAULT value stays in the control table, and values point at it
-    bool isAddition;      // behind the extension marker, in a group or not
-    bool isRemoved;       // from the specification: it has a place, but never a value
+    bool isAddition;      // after the extension marker, in a group or not
+    bool isRemoved;       // from the ASN.1 specification: it has a place, but never a value
     bool isReferenced;    // by a component relation
-    bool holdsUnknown;    // keeps the additions or the alternative that a decoder did not know
+    bool holdsUnknown;    // keeps unknown extension additions or an unknown alternative
     bool isAlwaysOwned;   // never absent, never a shared DEFAULT, no addition: what it points to belongs to the value
 };
 
 inline std::span<const ComponentPlan> TypePlan::components() const { return {firstComponent, componentCount}; }
 
-// Who adds facts of their own to a plan.
+// The modules that add their own facts to a plan.
 enum class PlanSlot : std::uint8_t
 {
     berEncoder,
@@ -148,10 +149,10 @@ struct Plan
 
     const VyrControlTable* table;
 
-    // By type index. One more follows, of no kind: it stands for indexes outside the table.
+    // By type index. One extra entry, of no kind, stands for indexes outside the table.
     std::span<const TypePlan> types;
 
-    // Those of a type stand side by side. Types that differ only in tags or constraints share them.
+    // A type's components are contiguous. Types that differ only in tags or constraints share them.
     std::span<const ComponentPlan> components;
 
     mutable std::array<std::atomic<PlanBlock*>, static_cast<std::size_t>(PlanSlot::count)> slots;

@@ -5,7 +5,7 @@
 
 namespace vyr {
 
-// What a lookup list pairs with a tag: the number of a component, alternative or PDU. Else what it has for any other tag, or 0.
+// Looks a tag up: the number of its component, alternative or PDU; else the list's entry for any other tag; else 0.
 unsigned findTag(const std::uint16_t* tags, std::int64_t list, std::uint16_t tag);
 
 } // namespace vyr

@@ -54,21 +54,20 @@ struct ContainedParts
 };
 ContainedParts containedParts(const VyrControlTable& table, const VyrTypeEntry& type);
 
-// ---- Room ----
+// ---- Capacity ----
 
-// Octets of a type's place in what holds it.
+// The size of a member or element of this type: a pointer's, when the value is held through one.
 inline std::size_t placeSize(const VyrTypeEntry& type) { return type.flags & VYR_TYPE_POINTER ? sizeof(void*) : type.size; }
 
-// How many units (bits, octets, characters, elements, arcs) the place of a value has room for. A value in a block of its own
-// has the room that it needs.
+// How many units (bits, octets, characters, elements, arcs) fit in place. Unlimited for a value that is allocated on its own.
 inline std::uint64_t roomInPlace(const VyrTypeEntry& type)
 {
     const bool ownBlock = type.flags & VYR_TYPE_POINTER || type.bound < 0;
     return ownBlock ? UINT64_MAX : static_cast<std::uint64_t>(type.bound);
 }
 
-// Octets that the type has room for behind dataOffset, or from the address on where there is no length. Every write into memory
-// whose size the type fixes is bounded by this, whatever flags say.
+// The type's capacity in octets, from dataOffset on, or from the value's address where there is no length. It bounds every
+// write into memory whose size the type fixes, whatever flags say.
 std::uint64_t capacityOctets(const VyrTypeEntry& type);
 
 } // namespace vyr

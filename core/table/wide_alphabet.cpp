@@ -5,7 +5,7 @@
 //                bits 28-26  a list: the number of its characters + 2
 //                bit 25      what comes before this node follows it at once
 //                bits 15-0   how many words further on stands what comes after this node; 0: nothing
-//     characters one; first and last; all of the list, and one more word behind them
+//     characters one; first and last; all of the list, and one more word after them
 #include "core/table/wide_alphabet.hpp"
 
 #include <algorithm>

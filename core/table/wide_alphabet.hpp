@@ -1,5 +1,5 @@
-// Alphabets of the control table that reach across rows: the functions of vyr/alphabets.h, and whether a character belongs to
-// one.
+// Permitted alphabets of the control table that span several rows of ISO 10646: the functions of vyr/alphabets.h, and a
+// membership test.
 #pragma once
 
 #include <cstdint>

@@ -34,7 +34,7 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
     if (copy.traceFile) copy.internalFlags |= VYR_IF_INHERITED_TRACE;
 }
 
-// What the source's block says of a running call, of memory that it owns and of an active memory handle is not the copy's.
+// Clears what a duplicate must not inherit: the state of a running call, memory that the source owns, an active memory handle.
 void clearUninherited(VyrWorldBlock& block)
 {
     const auto clear = [&](auto... members) { ((block.*members = {}), ...); };

@@ -1,6 +1,6 @@
 // Tables of type routines, one slot a kind: how the XER, E-XER and OER coders and PER's time types find the code for a type.
 //
-// The program's generated code names the routines that its types need, so that the linker brings in no others. A link function
+// The program's generated code names the routines that its types need, so that the linker pulls in no others. A link function
 // turns that list into a table of the world's block:
 //
 //     linkKindTable(*world, &VyrWorldBlock::oerEncKinds, VYR_KIND_COUNT, notSupported, {kinds, count}, routines);
@@ -14,8 +14,8 @@
 
 namespace vyr {
 
-// The slots of the table named by table: filler everywhere, then routines[i] at kinds[i], the last one for a kind named twice.
-// An earlier table is replaced. When memory is out, it leaves code 8 for vyrinit, changes nothing else and returns false.
+// Fills the block's member `table`: filler in every slot, then routines[i] at kinds[i] (the last wins for a repeated kind).
+// Replaces an earlier table. Out of memory: leaves VYR_RC_OUT_OF_MEMORY for vyrinit, changes nothing else, returns false.
 bool linkKindTable(VyrGlobal& world, VyrRoutine* VyrWorldBlock::*table, std::size_t slots, VyrRoutine filler,
                    std::span<const std::uint32_t> kinds, const VyrRoutine* routines);
 

@@ -1,4 +1,4 @@
-// What the beginning, the duplication and the end of a world have in common.
+// Helpers shared by a world's start-up, duplication and shut-down.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +7,10 @@
 
 namespace vyr {
 
-// Makes a world blank but for the application's variable. Nothing is released.
+// Zeroes a world, except for the application's variable. Nothing is released.
 void clearWorld(VyrGlobal& world, std::uintptr_t userVar);
 
-// Releases what a world owns, or as much as there is of it: what was linked, the memory manager, the internal block.
+// Releases what a world owns, also a partly built one: what was linked, the memory manager, the internal block.
 void releaseWorld(VyrGlobal& world);
 
 // Closes and deletes the file behind the trace window, if there is one.

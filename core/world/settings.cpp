@@ -28,7 +28,7 @@ T get(const Record* record, T Record::*member, std::type_identity_t<T> otherwise
 
 VyrWorldBlock* blockOf(const VyrGlobal* world) { return world ? world->block : nullptr; }
 
-// Keeps flags that contradict each other apart. TRAPPING is the older flag, of the opposite sense.
+// Resolves flags that contradict each other. TRAPPING is the older flag, of the opposite sense.
 std::uint32_t settleFlags(std::uint32_t flags)
 {
     if (flags & COMPRESS) flags |= DEFER;

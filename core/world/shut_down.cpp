@@ -6,8 +6,8 @@
 #include "core/memory/manager_loading.hpp"
 #include "core/memory/pointer_set.hpp"
 #include "core/notes/notes.hpp"
-#include "core/table/plan.hpp"
 #include "core/print/print.hpp"
+#include "core/table/plan.hpp"
 #include "core/world/kind_tables.hpp"
 #include "core/world/life.hpp"
 #include "vyr/memory.h"
@@ -74,7 +74,7 @@ void releaseWorld(VyrGlobal& world)
             if (own) world.libFree(own);
         }
     }
-    // The routines of an active memory handle, by which the manager may free, need the block.
+    // The manager may free through the routines of an active memory handle, and those need the block.
     endManager(world);
     if (block) world.libFree(std::exchange(world.block, nullptr));
 }

@@ -22,8 +22,8 @@ constexpr int firstLinkedRulesCount = 4;
 
 constexpr std::uint32_t mask(auto... bits) { return ((1u << static_cast<int>(bits)) | ...); }
 
-// BER, PER and DER are there unless the control table's flags say otherwise. The generated code brings a longer array of bits
-// (vyrPrivateSetMoreFlags) when the specification uses other rules.
+// BER, PER and DER are available unless the control table's flags say otherwise. The generated code brings a longer array of
+// bits (vyrPrivateSetMoreFlags) when the specification uses other rules.
 std::uint32_t firstLinkedRules(std::uint16_t tableFlags)
 {
     using enum RulesBit;

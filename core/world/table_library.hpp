@@ -5,8 +5,8 @@
 
 namespace vyr {
 
-// What the library's vyrGetHeader returns; nullptr without such a library or function. The library stays loaded, for the table
-// lies in it, and the world asks the same one from then on.
+// Calls the library's vyrGetHeader; nullptr without such a library or function. The library stays loaded, because the table
+// lies in it, and the world uses the same library from then on.
 const VyrControlTable* loadControlTable(VyrGlobal& world, const char* libraryName);
 
 } // namespace vyr

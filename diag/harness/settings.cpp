@@ -98,7 +98,7 @@ bool takePrefix(std::string_view& text, std::string_view prefix)
     return true;
 }
 
-// Flags that contradict the one that is changed follow it.
+// Also adjusts the flags that would contradict the changed one.
 void changeCoderFlag(std::uint32_t& flags, std::uint32_t flag, bool set)
 {
     flags = set ? flags | flag : flags & ~flag;

@@ -1,4 +1,4 @@
-// What steers the test harness, and the keywords by which texts change it. vyr/test_harness.h tells what they mean.
+// The settings of the test harness, and the keywords that change them. vyr/test_harness.h explains them.
 #pragma once
 
 #include <array>

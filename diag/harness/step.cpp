@@ -138,7 +138,7 @@ private:
         return false;
     }
 
-    // Coders leave a message as well.
+    // Like succeeded(), and prints the coder's error message after a failure.
     bool coded(const char* what, int code)
     {
         if (succeeded(what, code)) return true;

@@ -1,4 +1,4 @@
-// One step of vyrTest: a value there and back by the rules and flags that the world has now, with the report of it.
+// One step of vyrTest: a round trip of a value under the world's current rules and flags, and its report.
 #pragma once
 
 #include "vyr/world.h"

@@ -1,4 +1,4 @@
-// The way to the user: the window library when there is one, else standard error.
+// Output to the user: through the window library when there is one, else to standard error.
 #pragma once
 
 #include "diag/window_library.hpp"
@@ -8,7 +8,7 @@ namespace vyr::diag {
 // Not NULL: used in place of vyrwin. For tests.
 extern const WindowLibrary* builtInWindowLibrary;
 
-// Loads the library at the first call, for good. NULL when it is missing.
+// Loads the library at the first call and never unloads it. NULL when it is missing.
 const WindowLibrary* windowLibrary();
 
 // A box that can't be shown is written to standard error.

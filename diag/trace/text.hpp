@@ -11,7 +11,7 @@
 
 namespace vyr::diag {
 
-// False after a message box, of which failures in a row get only one: on a full disk every printed text would bring its own.
+// On failure shows a message box and returns false. Consecutive failures get one box: a full disk fails every print.
 bool appendToFile(std::FILE* file, std::string_view text);
 
 class TraceText
@@ -20,7 +20,7 @@ public:
     TraceText() = default;
     explicit TraceText(std::FILE* emptyFile) : file_{emptyFile} {}
 
-    // All of the text, or nothing: false after a message box.
+    // Appends all of the text or none. On failure shows a message box and returns false.
     bool append(std::string_view text);
     void clear();
 

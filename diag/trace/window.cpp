@@ -98,7 +98,7 @@ void Window::saveAs()
     if (isOpen()) library_->allowTextCommands(true);
 }
 
-// Between the parts the window answers its user, and may be closed.
+// Handles the window's events between chunks, so the user may close it meanwhile.
 void Window::copyToFile()
 {
     constexpr std::size_t partSize = 10000;

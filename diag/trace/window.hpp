@@ -1,4 +1,4 @@
-// The one trace window of the process: whose it is, what it shows, and what its commands do.
+// The one trace window of the process: its owner, its text and its commands.
 //
 // VyrGlobal.traceWindow of its owner is the address of this object, and so it is in the worlds that code contained values for
 // the owner. Any other value there is a window of the application.
@@ -45,7 +45,7 @@ private:
     bool writerIsIdle_ = true; // the last print brought no text
     bool exitAsked_ = false;
     bool readFailed_ = false;
-    bool readFailureShown_ = false; // once for a text: the repaint behind the box would bring the next one
+    bool readFailureShown_ = false; // once per text: the repaint after the box would fail again
 };
 
 } // namespace vyr::diag

@@ -1,4 +1,5 @@
-// vyrwin: the trace window's look, drawn with FLTK. This file is its way in, and keeps FLTK from harming the application:
+// vyrwin: the trace window's user interface, drawn with FLTK. This file has its entry points, and keeps FLTK from harming the
+// application:
 //
 //  - FLTK ends the process when there is no display or the connection breaks. Here Fl::fatal throws instead, each entry
 //    catches, and FLTK is left alone from then on; its objects are not even destroyed.
@@ -67,7 +68,7 @@ void openDisplay()
     displayIsOpen = true;
 }
 
-// What an action answers, or otherwise when FLTK can't be used.
+// The action's result; `otherwise` when FLTK can't be used.
 template <class Result, class Action>
 Result guarded(Result otherwise, Action action)
 {

@@ -42,7 +42,7 @@ Tag readTag(Decoder& decoder)
 
 const Component* findAlternative(const Decoder& decoder, const Type& type, const Tag& tag)
 {
-    // Automatic tags count the alternatives.
+    // With automatic tags, the tag number is the alternative's index.
     if (tag.number < type.componentCount) {
         const Component& candidate = type.alternatives[tag.number];
         if (candidate.hasTag && candidate.tag == asInTable(tag) && !candidate.holdsUnknown) return &candidate;
@@ -68,7 +68,8 @@ void keepUnknown(Decoder& decoder, const Type& type, const Component& holder, co
     placeString(decoder, *parts[1].type, kept.at() + parts[1].offset, encoding);
 }
 
-// Newer versions can only add alternatives with higher tags (X.680 29.7). One that is skipped leaves the selector 0.
+// Newer versions can only add alternatives with higher tags (X.680 29.7). An unknown alternative that is skipped leaves the
+// selector 0.
 [[gnu::noinline]] void readUnknown(Decoder& decoder, const Type& type, const Tag& tag, std::uint8_t* value)
 {
     if (!type.isExtensible) refuse(decoder, tag);

@@ -41,7 +41,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
 
     void read(const Type& type, std::uint8_t* place) { type.read(this, &type, place); }
 
-    // A value that stands alone; the result is its handle.
+    // Reads a top-level value; returns its handle.
     void* readWhole(const Type& type)
     {
         return wholeValue(type, [&](std::uint8_t* place) { read(type, place); });
@@ -54,7 +54,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
         return first < 0x80 ? first : longLength(first);
     }
 
-    // The next octets in one piece, good until something else is read.
+    // The next octets in one piece, valid until something else is read.
     vyr::oer::Octets contents(std::uint32_t length)
     {
         if (length > input.ahead()) [[unlikely]]
@@ -62,8 +62,8 @@ struct VyrOerDecoder : vyr::ValueBuilder
         return input.contents(length);
     }
 
-    // For octets that are about to be collected in working memory. Raises row 1 when they can't fit the call's memory limit
-    // (RESTRAIN, the caller's area), so that a stream can't fill the heap before the value is refused.
+    // For octets that are about to be collected in working memory. Raises Row::outputBufferTooSmall when they can't fit the
+    // call's memory limit (RESTRAIN, the caller's area), so that a stream can't fill the heap before the value is refused.
     [[gnu::cold]] void checkMemoryLimit(std::uint32_t octets) const;
 
     // Reads count octets, 1 to 8, into the high end of a word. The bits below them are undefined.
@@ -78,8 +78,8 @@ struct VyrOerDecoder : vyr::ValueBuilder
     std::uint64_t unsignedNumber(unsigned count) { return topOctets(count) >> (64 - 8 * count); }
     std::int64_t signedNumber(unsigned count) { return static_cast<std::int64_t>(topOctets(count)) >> (64 - 8 * count); }
 
-    // Reads a length determinant, after which readContents() must consume exactly that many octets, else row 102. Empty
-    // contents may also be sent as the single octet 00.
+    // Reads a length determinant, after which readContents() must consume exactly that many octets, else
+    // Row::inconsistentLengths. Empty contents may also be sent as the single octet 00.
     template <class ReadContents>
     void readWithLength(ReadContents&& readContents)
     {
@@ -129,7 +129,7 @@ void asRoutine(Decoder* decoder, const Type* type, void* place)
     read(*decoder, *type, static_cast<std::uint8_t*>(place));
 }
 
-// What stands in front of the bits of a BIT STRING, or is known of them when the size is fixed.
+// The sizes of a BIT STRING: read from its length and its unused-bits octet, or known from its fixed size.
 struct BitsHead
 {
     std::uint32_t octets;
@@ -137,7 +137,7 @@ struct BitsHead
 };
 BitsHead readBitsHead(Decoder& decoder, const Type& type);
 
-// The same when there is a length, which has been read and is not 0. Raises row 105.
+// The same when there is a length, which has been read and is not 0. Raises Row::firstOctetNotUpTo7.
 BitsHead readUnusedBits(Decoder& decoder, std::uint32_t length);
 
 } // namespace vyr::oer

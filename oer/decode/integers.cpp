@@ -73,7 +73,7 @@ template <class Field, bool isFixed>
     takeNumber<Field>(decoder, type, place, octets, count, word);
 }
 
-// A number that fits its field, with at least eight octets behind its start in the window.
+// A number that fits its field, with at least eight octets after its start in the window.
 template <class Field, bool isFixed>
 [[gnu::always_inline]] inline void readShortInteger(Decoder& decoder, const Type& type, std::uint8_t* place)
 {

@@ -1,4 +1,4 @@
-// Open types and CONTAINING: a whole encoding behind a length (X.696 30).
+// Open types and CONTAINING: a whole encoding after a length (X.696 30).
 #include "coder/contents_type.hpp"
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/open_type_target.hpp"
@@ -51,7 +51,7 @@ void* decodeString(Decoder& decoder, const Type& string, const ContainedParts& p
     void* const value = readContents(decoder, parts.pdu, containedType(world, decoder.types, parts));
     if (input.left() == 0) return value;
 
-    // Contents without octets come as 00.
+    // Empty contents are encoded as the octet 00.
     if (isBits || head.octets != 1) raise(world, Row::containerLengthMismatch);
     if (input.octet() != 0) raise(world, Row::misencodedValue);
     return value;

@@ -14,7 +14,7 @@
 namespace vyr::oer {
 namespace {
 
-// A preamble or a bitmap of additions is read at once, and its bits are taken while the components behind it are read.
+// A preamble or a bitmap of additions is read at once, and its bits are taken while the components after it are read.
 class ShortBitmap
 {
 public:

@@ -39,7 +39,7 @@ void putTag(Encoder& encoder, std::uint16_t tag)
                  : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
 }
 
-// Follows untagged CHOICE alternatives down to the first that has a tag. That may be one that a decoder did not know, which
+// Follows untagged CHOICE alternatives down to the first that has a tag. That may be an unknown alternative, which
 // is kept as its tag octets, in one number, and its encoding.
 [[gnu::noinline]] void putInnermostTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
 {

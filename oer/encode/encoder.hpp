@@ -19,8 +19,8 @@
 
 namespace vyr::oer {
 
-// A length stands in front of what it measures, so that is walked twice: counted, then written. Counting at every level would
-// take 2^depth walks. So the outermost count notes all the lengths inside it, in the order in which they will be wanted.
+// A length precedes its contents, so the contents are walked twice: counted, then written. Counting at every level would take
+// 2^depth walks, so the outermost count records all inner lengths, in the order in which they will be needed.
 struct InnerLengths
 {
     explicit InnerLengths(VyrGlobal& world) : noted{world} {}
@@ -168,7 +168,7 @@ Writer writeSequence, writeChoice, writeList, writeOpenType, writeContaining; //
 
 [[noreturn, gnu::cold]] void raiseUnreadable(Encoder& encoder, const Piece& data);
 
-// The data of a string. Raises row 71 for a NULL pointer, row 79 for more than there is room for.
+// The data of a string. Raises Row::nullInInput for a NULL pointer, Row::sizeExceeded for more than there is room for.
 inline Piece dataOf(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = onlyPiece(encoder.valueOf(type, value), type.form);
@@ -192,7 +192,7 @@ inline ShortString shortStringIn(const Encoder& encoder, const Type& type, const
     return {type.form == Form::pointer ? loadPointer(data) : data, static_cast<std::size_t>(length)};
 }
 
-// Raises row 79.
+// Raises Row::sizeExceeded.
 inline void checkBound(Encoder& encoder, const Type& type, std::uint64_t length)
 {
     if (length > type.enforcedBound && !encoder.has(NOCONSTRAIN)) [[unlikely]]

@@ -6,7 +6,7 @@
 namespace vyr::oer {
 namespace {
 
-// putEach(frame) writes the elements, and has the frame enter each.
+// putEach(frame) writes the elements, and enters each in the frame.
 template <class PutEach>
 [[gnu::always_inline]] inline void putList(Encoder& encoder, const Type& type, std::uint64_t count, PutEach putEach)
 {

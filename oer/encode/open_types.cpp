@@ -1,4 +1,4 @@
-// Open types and CONTAINING: a whole encoding behind a length (X.696 30). Contents without octets become the octet 00.
+// Open types and CONTAINING: a whole encoding after a length (X.696 30). Contents without octets become the octet 00.
 #include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"
 #include "oer/encode/encoder.hpp"
@@ -6,7 +6,7 @@
 namespace vyr::oer {
 namespace {
 
-// putHead: as for Encoder::withHead. Its errors are those of the value that holds the contents.
+// putHead: as for Encoder::withHead. Its errors name the value that holds the contents.
 template <class PutHead>
 void putContents(Encoder& encoder, const Value& holder, int pdu, const Type& type, const void* decoded, PutHead putHead)
 {

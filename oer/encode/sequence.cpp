@@ -29,10 +29,10 @@ public:
 
 private:
     Output& out_;
-    unsigned pending_ = 1; // the bits of an unfinished octet, behind a leading 1
+    unsigned pending_ = 1; // the bits of an unfinished octet, after a leading 1
 };
 
-// The additions that a decoder did not know: a bit for each, and the encodings of those that are present.
+// The unknown additions that a decoder kept: a bit for each, and the encodings of those that are present.
 class KeptAdditions
 {
 public:

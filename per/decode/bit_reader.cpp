@@ -13,7 +13,7 @@ void BitReader::use(const std::uint8_t* octets, std::uint64_t first, std::uint64
     setEnds();
 }
 
-// A short message goes into the buffer as a whole, so that the fast paths serve its last values too.
+// A short message is copied into the buffer whole, so that the fast paths can read its last values too.
 void BitReader::begin()
 {
     const std::span<const std::uint8_t> block = input_.window();
@@ -70,7 +70,7 @@ BitReader::View BitReader::enter(Scratch& joined, Bit start, Bit end)
     const std::size_t size = joined.size();
     std::uint8_t* octets = nullptr;
     if (view_.isJoined) {
-        // This memory is ours, so they take the place of their fragments: nested open types need no copy for each level.
+        // The buffer is ours, so the joined octets overwrite their fragments: nested open types need no copy for each level.
         octets = static_cast<std::uint8_t*>(std::memcpy(address(start), joined.data(), size));
         joined.discard();
     } else {

@@ -2,7 +2,7 @@
 //
 //     const std::uint64_t number = in.take(bit, 5);          fetches them, or ends the call; bit moves on
 //
-//     if (in.hasBits(end)) number = in.peek(bit, 5);        fast paths ask once for a whole value
+//     if (in.hasBits(end)) number = in.peek(bit, 5);        fast paths check once for a whole value
 //
 // The caller keeps the position, which counts from the start of the input. A field is one load of eight octets, so bits are
 // readable only while that many octets follow in memory. The last octets of a block, and whatever crosses into the next, are
@@ -44,14 +44,15 @@ public:
 
     bool hasBits(Bit end) const { return end < fastEnd_; }
 
-    // Makes the next bits readable in one piece. Raises row 45 at the end of the input, and row 106 at that of an open type.
+    // Makes the next bits readable in one piece. Raises Row::endOfInput at the end of the input, and Row::misencodedValue at
+    // that of an open type.
     void require(Bit bit, std::uint64_t count)
     {
         if (bit + count >= readableEnd_) [[unlikely]]
             fetch(bit, count);
     }
 
-    // ---- Of bits that are readable ----
+    // ---- Unchecked: the bits must be readable ----
 
     // The first is the top bit. At least wordBits are those of the input, as far as it goes.
     std::uint64_t word(Bit bit) const { return wordAt(address(bit)) << bit % 8; }
@@ -74,7 +75,7 @@ public:
         if (count % 8 != 0) to[count / 8] = static_cast<std::uint8_t>(word(bit + count / 8 * 8) >> 56 & 0xFF00 >> count % 8);
     }
 
-    // ---- Anywhere ----
+    // ---- Checked: these fetch the bits themselves ----
 
     std::uint64_t take(Bit& bit, unsigned count)
     {
@@ -90,7 +91,7 @@ public:
 
     // ---- Open types ----
 
-    // Nothing is read beyond end until widen gets what narrow returned.
+    // Limits reading to end, until widen is called with the result.
     Bit narrow(Bit end);
     void widen(Bit outer)
     {
@@ -106,8 +107,8 @@ public:
         bool isJoined = false;
     };
 
-    // Goes on in the joined fragments of an open type, from position 0, until leave gets the result. They were read from start
-    // to end, and may be cleared afterwards.
+    // Switches to the joined fragments of an open type, at position 0, until leave is called with the result. The fragments
+    // were read from start to end, and may be cleared afterwards.
     View enter(Scratch& joined, Bit start, Bit end);
     void leave(const View& outer)
     {

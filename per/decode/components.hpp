@@ -1,4 +1,4 @@
-// What SET, SEQUENCE and CHOICE do for each of their components.
+// Decoding one component of a SET, SEQUENCE or CHOICE.
 #pragma once
 
 #include <algorithm>

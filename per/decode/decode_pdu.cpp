@@ -1,4 +1,4 @@
-// The entries of the decoder.
+// The entry points of the PER decoder.
 #include "coder/contents_type.hpp"
 #include "coder/decode/decode_call.hpp"
 #include "core/call/frame.hpp"

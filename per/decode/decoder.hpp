@@ -24,7 +24,7 @@ public:
 
     Bit read(const Type& type, Bit bit, std::uint8_t* place) { return type.read(*this, type, bit, place); }
 
-    // A value that stands alone: a PDU, or what an open type holds. bit moves on.
+    // Reads a top-level value: a PDU, or the contents of an open type. Advances `bit`.
     void* wholeValue(const Type& type, Bit& bit)
     {
         return builder.wholeValue(type, [&](std::uint8_t* place) { bit = read(type, bit, place); });

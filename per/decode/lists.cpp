@@ -41,8 +41,8 @@ template <class List>
         count, [&](Bit at) __attribute__((always_inline)) { return decoder.read(element, at, list.next()); });
 }
 
-// An element that the application does not want has to be decoded all the same, for nothing else tells where it ends. Its
-// blocks are working memory and are freed at once. What holds another encoding stays encoded, so no note points into them.
+// An element that the application does not want must still be decoded, because nothing else tells where it ends. Its blocks are
+// working memory and are freed at once. Contained encodings in it stay encoded, so no note points into them.
 [[gnu::noinline]] Bit skipElement(Decoder& decoder, const Type& list, Bit bit)
 {
     VyrGlobal& world = decoder.world;

@@ -93,7 +93,7 @@ Fragments::Fragments(Decoder& decoder, const Type& type, Bit& bit, const SizeRul
     if (rule.hasExtensionBit && decoder.in.take(bit, 1) != 0) rule_ = outsideRoot;
     if (rule_.isOutsideRoot && type.mayGrow) return;
 
-    // With NOCONSTRAIN, what has a block of its own may be longer than its type says.
+    // With NOCONSTRAIN, a value that is allocated on its own may be longer than its type says.
     const bool isLenient = decoder.has(NOCONSTRAIN) && !decoder.isCompatible(compat::alwaysChecksSizes) &&
                            (type.element || type.form == Form::varying);
     const bool isCheckedLater = type.contents == Contents::wideAsUtf8 || (type.family == Family::encodedOid && !type.isPointer);

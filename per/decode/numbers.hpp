@@ -1,4 +1,4 @@
-// What all encodings are made of: whole numbers, lengths and fragments (X.691 11.5 to 11.9). Each function moves bit on.
+// The building blocks of PER: whole numbers, lengths and fragments (X.691 11.5 to 11.9). Each function advances `bit`.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ std::uint64_t readConstrained(Decoder& decoder, Bit& bit, std::uint64_t span);
 std::uint64_t readSemiConstrained(Decoder& decoder, Bit& bit);
 std::uint64_t readNormallySmall(Decoder& decoder, Bit& bit);
 
-// As its two's complement. A negative number for an unsigned one raises row 11.
+// Returns the two's complement. A negative number for an unsigned type raises Row::unsignedTooLong.
 std::uint64_t readUnconstrained(Decoder& decoder, Bit& bit, bool isSigned);
 
 // A length without bounds, or that of one fragment.
@@ -31,7 +31,7 @@ Length readLength(Decoder& decoder, Bit& bit);
 //         ... read fragment.count units ...
 //     } while (!fragments.isComplete());
 //
-// The units so far are held against the type's bounds before they are read: row 27.
+// The units so far are checked against the type's bounds before they are read: Row::sizeOfString.
 class Fragments
 {
 public:
@@ -54,7 +54,7 @@ private:
     Fragment current_{0, 0, false, 0};
 };
 
-// The next octets in one piece, good as long as the buffer.
+// The next octets, contiguous; valid as long as the buffer.
 Octets readOctets(Decoder& decoder, Bit& bit, std::uint32_t count, SpillBuffer& buffer);
 
 } // namespace vyr::per

@@ -5,8 +5,8 @@
 namespace vyr::per {
 namespace {
 
-// From the first fragment on, whose length has been read. Under RESTRAIN the copy counts against the limit, or a sender could
-// fill the memory with fragments. It gets some slack: an encoding may be longer than its value.
+// Joins the fragments from the first on, whose length has been read. Under RESTRAIN the copy counts against the limit, or a
+// sender could fill the memory with fragments. There is some slack, because an encoding may be longer than its value.
 void join(Decoder& decoder, Fragments& fragments, Fragment fragment, Bit& bit, Scratch& octets)
 {
     const std::uint32_t limit = decoder.world.block->budgets.memoryLimit;
@@ -58,7 +58,7 @@ void OpenTypeReader::beginSlowPath(Bit bit, Row ifEmpty)
 
 Bit OpenTypeReader::finish(Bit bit)
 {
-    const bool isOneOctet = end_ - start_ == 8; // all of it is padding behind a value without bits
+    const bool isOneOctet = end_ - start_ == 8; // all of it is padding after a value without bits
     if (end_ - bit > 7 && !isOneOctet && !decoder_.isRelaxed()) decoder_.fail(bit, Row::misencodedValue);
     if (joined_) {
         decoder_.in.leave(joined_->outer);

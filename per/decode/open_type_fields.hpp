@@ -1,4 +1,4 @@
-// A complete encoding inside another one, behind its length in octets (X.691 11.2): additions, and the values of open types.
+// A complete encoding inside another one, after its length in octets (X.691 11.2): additions, and the values of open types.
 //
 //     OpenTypeReader field{decoder, bit, Row::emptyOpenType};
 //     return field.finish(decoder.read(type, field.start(), place));
@@ -11,7 +11,7 @@
 
 namespace vyr::per {
 
-// While it is read, the input ends with it. Fragments are joined first.
+// Limits the input to the field while it is read. Fragments are joined first.
 class OpenTypeReader
 {
 public:
@@ -26,7 +26,7 @@ public:
 
     Bit start() const { return start_; }
 
-    // bit: behind the value. Returns the position behind the field.
+    // bit: after the value. Returns the position after the field.
     Bit finish(Bit bit);
 
 private:
@@ -48,7 +48,7 @@ private:
     std::optional<Joined> joined_;
 };
 
-// The octets of such a field in a block of the value; no block when there are none. type: what traces call it.
+// An open type field's octets, copied into a block of the value; no block when there are none. type: for traces.
 struct KeptOctets
 {
     void* block;

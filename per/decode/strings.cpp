@@ -21,7 +21,7 @@ namespace {
             decoder.fail(bit, Row::badCharacter, code);
 }
 
-// Of bits that are readable.
+// The bits must be readable.
 [[gnu::always_inline]] inline void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
                                                   std::size_t count)
 {

@@ -1,6 +1,6 @@
 // The time types (X.691 32): from the fields of their setting to their text. time_settings.hpp lists the settings.
 //
-// Months, days and the fields of a time of day are not held against their ranges: that is for the constraint checker.
+// Months, days and the fields of a time of day are not checked against their ranges: that is for the constraint checker.
 #include <array>
 #include <charconv>
 #include <utility>

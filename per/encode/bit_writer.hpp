@@ -1,12 +1,12 @@
-// Where the encoder puts bits.
+// The PER encoder's bit output.
 //
 //     bit = out.put(bit, number, 5);                        makes room itself
 //
 //     if (out.hasRoom(end)) out.store(bit, number, 5);      fast paths ask once for a whole value
 //
-// The caller keeps the position. Positions count from the start of the encoding and stay good when the memory changes: the
-// writer begins in the output's own block, and near the end of that goes on in a buffer that it empties into the output. A
-// field is one store of eight octets, which also clears the bits behind it.
+// The caller keeps the position. Positions count from the start of the encoding and stay valid when the memory changes: the
+// writer begins in the output's own block, and near its end switches to a buffer that it flushes to the output. A field is one
+// store of eight octets, which also clears the bits after it.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ public:
             makeRoom(bit, count);
     }
 
-    // ---- Into room that is there ----
+    // ---- Unchecked: the caller has made sure of the room ----
 
     // count: at most wordBits, and the number has no more.
     Bit store(Bit bit, std::uint64_t number, unsigned count)
@@ -54,7 +54,7 @@ public:
         return count % 8 != 0 ? store(bit, octets[count / 8] >> (8 - count % 8), count % 8) : bit;
     }
 
-    // ---- Anywhere ----
+    // ---- Checked: these make room themselves ----
 
     Bit put(Bit bit, std::uint64_t number, unsigned count)
     {
@@ -64,9 +64,9 @@ public:
     Bit putWide(Bit bit, std::uint64_t number, unsigned count); // up to 64 bits
     Bit putBits(Bit bit, const std::uint8_t* octets, std::uint64_t count);
 
-    // ---- Lengths that are known only behind what they measure ----
+    // ---- Lengths that are filled in after their contents ----
 
-    // Everything from a position on stays within reach until release gets what hold returned.
+    // Keeps everything from a position on in memory, until release is called with the result.
     Bit hold(Bit bit) { return std::exchange(held_, bit < held_ ? bit : held_); }
     void release(Bit outer) { held_ = outer; }
 
@@ -91,7 +91,7 @@ private:
     Bit fastEnd_ = 0;
     Bit roomEnd_ = 0;
     Bit held_ = UINT64_MAX;
-    std::uint64_t handedOver_ = 0; // octets that the output has
+    std::uint64_t handedOver_ = 0; // octets already flushed to the output
     const bool hasFastPaths_;
     bool isBuffered_ = false;
     VyrGlobal& world_;

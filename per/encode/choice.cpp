@@ -23,7 +23,7 @@ Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint
     return writeAlternative(encoder, type.root[static_cast<std::size_t>(index)], end, value);
 }
 
-// What a decoder kept of a newer version: the index among the additions, and the encoding.
+// Writes an unknown alternative that a decoder kept: its index among the additions, and its encoding.
 Bit writeUnknown(Encoder& encoder, const Component& holder, Bit bit, const std::uint8_t* value)
 {
     const std::uint8_t* const kept = encoder.valueIn(*holder.per, value + holder.offset);

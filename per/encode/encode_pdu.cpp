@@ -1,4 +1,4 @@
-// The entry of the encoder.
+// The entry point of the PER encoder.
 #include "coder/encode/encode_call.hpp"
 #include "per/encode/encoder.hpp"
 #include "per/per.hpp"

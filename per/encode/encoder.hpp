@@ -30,7 +30,7 @@ public:
 
     Value valueOf(const TypePlan& type, const std::uint8_t* at) const { return {world, *type.entry, at}; }
 
-    // The value in a place, or that which the place points to. Raises row 71 for NULL.
+    // The value in a place, or that which the place points to. Raises Row::nullInInput for NULL.
     const std::uint8_t* valueIn(const TypePlan& type, const std::uint8_t* place) const
     {
         const Value value = vyr::valueIn(world, *type.entry, place);
@@ -63,7 +63,7 @@ Write writeOpenType, writeContaining;
 // A string whose units are octets or bits, wherever they lie.
 Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length);
 
-// An encoding that a value holds, as an open type field. type: what traces call it.
+// Writes a stored encoding as an open type field. type: for traces.
 Bit writeEncoding(Encoder& encoder, const Type& type, Bit bit, Octets encoding);
 
 // The same for one that a decoder kept in the holder of unknown additions. type, place: of the string of its octets.

@@ -7,7 +7,7 @@
 namespace vyr::per {
 namespace {
 
-// Behind their count, on an octet boundary. A ninth octet is the 0 in front of an unsigned number.
+// A number's octets, after their count and on an octet boundary. A ninth octet is the 0 in front of an unsigned number.
 Bit writeNumberOctets(Encoder& encoder, Bit bit, std::uint64_t number, unsigned count)
 {
     encoder.lastNumber = {8 * count, true};

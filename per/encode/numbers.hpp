@@ -1,4 +1,4 @@
-// What all encodings are made of: whole numbers, lengths, fragments and open types (X.691 11.2 and 11.5 to 11.9).
+// The building blocks of PER: whole numbers, lengths, fragments and open types (X.691 11.2 and 11.5 to 11.9).
 #pragma once
 
 #include <algorithm>
@@ -21,10 +21,10 @@ constexpr std::uint64_t unitsAfter(std::uint64_t length)
     return length < fragmentUnit ? length : std::min(length / fragmentUnit * fragmentUnit, largestFragment);
 }
 
-// Checks the length of a string or list and writes its extension bit. rule then is what holds for this value.
+// Checks the length of a string or list and writes its extension bit. Updates rule to the bounds that apply to this value.
 Bit beginSize(Encoder& encoder, const Type& type, Bit bit, SizeRule& rule, std::uint64_t length);
 
-// Writes the length, or those of the fragments, and has writeUnits(bit, fragment) write the units behind each.
+// Writes the length, or the length of each fragment, and calls writeUnits(bit, fragment) after each.
 template <class WriteUnits>
 Bit writeFragments(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_t length, WriteUnits&& writeUnits)
 {
@@ -41,10 +41,10 @@ Bit writeFragments(Encoder& encoder, Bit bit, const SizeRule& rule, std::uint64_
     return bit;
 }
 
-// Octets behind a length without bounds.
+// Octets after a length without bounds.
 Bit writeOctets(Encoder& encoder, Bit bit, Octets octets);
 
-// A complete encoding inside another one, behind its length in octets. It is written in its place, and the length filled in.
+// A complete encoding inside another one, after its length in octets. It is written in its place, and the length filled in.
 //
 //     const OpenTypeWriter field{encoder, bit};
 //     return field.finish(encoder.write(type, field.start(), place));
@@ -59,7 +59,7 @@ public:
 
     Bit start() const { return length_ + 8; }
 
-    // isNull: of a NULL that is no component. It never goes without its octet, whatever the compatibility flags.
+    // isNull: the value is a NULL that is not a component. It always gets its octet, whatever the compatibility flags.
     Bit finish(Bit end, bool isNull = false) const;
 
 private:

@@ -1,4 +1,4 @@
-// OBJECT IDENTIFIERs that are held as arcs (X.691 24): the contents octets of BER behind their length.
+// OBJECT IDENTIFIERs that are held as arcs (X.691 24): the contents octets of BER after their length.
 #include <array>
 
 #include "coder/encode/arc_contents.hpp"

@@ -1,4 +1,4 @@
-// Open types and contents constraints (X.691 11.2): each holds an encoding, or the value to make one of.
+// Open types and contents constraints (X.691 11.2): each holds an encoding, or a value to encode.
 #include "coder/encode/contained.hpp"
 #include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"

@@ -14,7 +14,7 @@ namespace {
 
 // ---- Which components are sent ----
 
-// Of a component that is removed or has a DEFAULT.
+// For a component that is removed or has a DEFAULT.
 [[gnu::noinline]] bool isOmitted(const Encoder& encoder, const Component& component, const std::uint8_t* value)
 {
     if (component.isRemoved || !component.isPresent(value)) return true;
@@ -35,7 +35,7 @@ bool isAnySent(const Encoder& encoder, std::span<const Component> components, co
     return false;
 }
 
-// The presence bits from first on, behind the count bits that are in word already.
+// The presence bits from first on, after the count bits that are in word already.
 [[gnu::always_inline]] inline Bit writePreamble(Encoder& encoder, Bit bit, const Component* first, const std::uint8_t* value,
                                                 std::uint64_t word, unsigned count)
 {
@@ -56,7 +56,7 @@ Bit writeComponent(Encoder& encoder, Frame& part, const Component& component, Bi
 
 // ---- Additions ----
 
-// What a decoder kept of a newer version: a presence bit for each addition, and the encodings of those that were there.
+// The unknown additions that a decoder kept: a presence bit for each, and the encodings of those that are present.
 class UnknownAdditions
 {
 public:

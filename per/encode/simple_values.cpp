@@ -84,7 +84,7 @@ Bit writeClockTime(Encoder& encoder, const Type& type, Bit bit, const std::uint8
 
 using namespace vyr;
 
-// The contents octets of DER behind their length.
+// The contents octets of DER after their length.
 void vyrPerEncodeReal(VyrGlobal* world, const VyrTypeEntry* entry)
 {
     auto* const work = per::linkedWork<per::RealWork>(world);

@@ -33,7 +33,7 @@ IntervalPart partOf(std::string_view text)
     return isDate && !contains(text, ':') ? IntervalPart::date : IntervalPart::time;
 }
 
-// Of the date at the front of a text. What fits no form fails when it is written.
+// The setting of the date at the front of a text. A text that fits no form fails later, when it is written.
 DateSetting dateSettingOf(std::string_view text)
 {
     const bool isSigned = hasSign(text);

@@ -1,4 +1,4 @@
-// Compressing and expanding encodings that are there already.
+// Compressing and expanding existing encodings.
 #include <optional>
 
 #include "core/base/undo.hpp"
@@ -12,7 +12,7 @@ using namespace vyr;
 
 namespace {
 
-// An input that is opened under COMPRESS is the result already. What remains is to copy it out.
+// Opening an input under COMPRESS converts it, so all that remains is to copy it out.
 int copyConverted(VyrGlobal& world, const VyrBuf& from, VyrBuf& to, Direction direction)
 {
     if (!from.value && from.length != 0) return VYR_RC_BAD_ARGUMENT;

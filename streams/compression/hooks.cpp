@@ -1,4 +1,4 @@
-// The routines of a world for encodings that travel compressed. The memory manager calls them.
+// A world's compression hooks, which the memory manager calls for compressed encodings.
 #include "streams/compression/zlib.hpp"
 #include "vyr/messages.h"
 

@@ -10,8 +10,8 @@
 namespace vyr {
 namespace {
 
-// zlib's record and codes, declared here so that nobody needs its headers to build vyr. zlib itself holds the size of the
-// record and the first digit of the version against its own.
+// zlib's record and codes, declared here so that nobody needs its headers to build vyr. zlib itself checks the size of the
+// record and the first digit of the version.
 struct ZStream
 {
     const unsigned char* input;
@@ -67,7 +67,7 @@ Function find(const char* name)
     return reinterpret_cast<Function>(platform::findSymbol(loadZlib(), name));
 }
 
-// Whatever a hook answers, the memory manager ends the call with code 115. For a missing library there is a better one.
+// The memory manager turns any failure of a hook into VYR_RC_COMPRESSION. Unwinding gives the more exact VYR_RC_NO_ZLIB.
 int refuseWithoutZlib(VyrGlobal& world)
 {
     if (!world.errorRoutine) return VYR_RC_NO_ZLIB;
@@ -75,7 +75,7 @@ int refuseWithoutZlib(VyrGlobal& world)
     unwind(VYR_RC_NO_ZLIB);
 }
 
-// One step does the whole work.
+// Runs the whole conversion in one step.
 int finish(ZStream& stream, Step step, End end, std::uint32_t& outputLength)
 {
     const int result = step(&stream, allAtOnce);

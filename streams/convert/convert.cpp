@@ -13,7 +13,7 @@ using namespace vyr;
 
 namespace {
 
-// How many octets a text holds. Without a result it holds something else, and position tells where.
+// How many octets a text decodes to. nullopt: the text is invalid, and position tells where.
 std::optional<std::uint64_t> countOctets(const VyrBuf& text, DataForm form, std::uint32_t& position)
 {
     position = 0;
@@ -63,7 +63,7 @@ int convertMemory(VyrGlobal& world, const DataPlace& from, const DataPlace& to)
     return 0;
 }
 
-// The form with a number. Copying needs none.
+// The DataForm with this number. When both sides have the same form, the data is copied as binary.
 std::optional<DataForm> formOf(int number, int other)
 {
     const auto form = static_cast<DataForm>(number & 0xFF);

@@ -1,4 +1,4 @@
-// Octets as they are, in hexadecimal and in base64 (RFC 4648): one reader and one writer for all three.
+// Octets in binary, in hexadecimal and in base64 (RFC 4648): one reader and one writer for all three.
 //
 //     const int octet = reader.take(character);
 //     if (octet >= 0) writer.put(static_cast<std::uint8_t>(octet), out);      out(character) gets what is written
@@ -19,7 +19,7 @@ using DataForm = VyrDataForm;
 
 inline constexpr std::string_view base64Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-// What an octet is in a base64 text: the value of a digit, or one of the names.
+// What an octet is in a base64 text: the value of a digit, or one of the enumerators below.
 struct Base64Meaning
 {
     enum : std::uint8_t
@@ -63,7 +63,7 @@ public:
         return form_ == VYR_FORM_HEX ? static_cast<std::uint8_t>(bits_ << 4) : invalid;
     }
 
-    // No text of that length holds more.
+    // An upper bound for the octets in a text of this length.
     static constexpr std::uint64_t mostOctets(std::uint64_t length, DataForm form)
     {
         return form == VYR_FORM_HEX ? (length + 1) / 2 : form == VYR_FORM_BASE64 ? (length + 3) / 4 * 3 : length;
@@ -86,7 +86,7 @@ private:
     DataForm form_;
     std::uint8_t taken_ = 0; // characters of an unfinished group
     bool padded_ = false;
-    bool ended_ = false; // behind a padded group
+    bool ended_ = false; // after a padded group
     std::uint32_t bits_ = 0;
 };
 
@@ -123,7 +123,7 @@ public:
         for (pending_ += 8; pending_ >= width;) putDigit(bits_ >> (pending_ -= width), out);
     }
 
-    // Fills the last group of a base64 text up.
+    // Pads the last group of a base64 text.
     template <class Out>
     void finish(Out&& out)
     {
@@ -132,7 +132,7 @@ public:
         for (; pending_ < 6; pending_ += 2) out('=');
     }
 
-    // The size of what a number of octets come to.
+    // The length of the text for a number of octets.
     static constexpr std::uint64_t sizeOf(std::uint64_t octets, DataForm form)
     {
         return form == VYR_FORM_HEX ? 2 * octets : form == VYR_FORM_BASE64 ? (octets + 2) / 3 * 4 : octets;

@@ -11,7 +11,7 @@ namespace {
 
 [[noreturn]] void fail(VyrGlobal& world, ConversionFault fault) { unwind(reportConversion(world, fault, world.octetCount)); }
 
-// Opens an input or goes on in it. A manager may report that there is nothing more like a failure.
+// Opens an input or reads its next block. A manager may report the end of the input as a failure.
 template <class Step>
 BlockInput::Block read(VyrGlobal& world, BlockInput& input, Step&& step)
 {
@@ -58,7 +58,7 @@ void convert(VyrGlobal& world, const DataPlace& from, const DataPlace& to, Block
 
 int convertStream(VyrGlobal& world, const DataPlace& from, const DataPlace& to)
 {
-    // It traps no memory faults, so it stands in no list of running calls, whichever is named here.
+    // This call traps no memory faults, so it is never registered and the registry named here does not matter.
     static constexpr CallKind kind{Registry::compression, Direction::service, Trap::onRequest, failConversion};
     const Restore encFlags{world.encFlags, 0};
     const Restore decFlags{world.decFlags, 0};

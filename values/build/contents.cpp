@@ -21,7 +21,7 @@ void* newEncodedContents(VyrGlobal* world, std::uint32_t length, const void* oct
     return string && copyData(world, string->encoded, length, octets, size) ? string.release() : nullptr;
 }
 
-// The generated struct begins with this record and may go on behind it.
+// The generated struct begins with this record and may go on after it.
 Part<VyrOpenTypeValue> newOpenType(VyrGlobal* world, std::uint32_t size)
 {
     return newPart<VyrOpenTypeValue>(world, std::max<std::uint64_t>(size, sizeof(VyrOpenTypeValue)));

@@ -4,7 +4,7 @@
 //     if (!string || !copyData(world, *string, count, characters, std::uint64_t{2} * count)) return nullptr;
 //     return string.release();
 //
-// A part that isn't released goes with its scope.
+// A part that isn't released is freed at the end of its scope.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ struct FreePart
 template <class T>
 using Part = std::unique_ptr<T, FreePart>;
 
-// Of zeros. NULL when there is no memory, or none of that size.
+// A zeroed block. NULL when memory is out or size exceeds 32 bits.
 template <class T>
 Part<T> newPart(VyrGlobal* world, std::uint64_t size = sizeof(T))
 {
@@ -32,8 +32,8 @@ Part<T> newPart(VyrGlobal* world, std::uint64_t size = sizeof(T))
     return {static_cast<T*>(block), FreePart{world}};
 }
 
-// Lets a string or list point to a copy of its data, size octets, with as many zeros behind it as asked for. False when there
-// is no source or no memory.
+// Points a string or list at a copy of `size` octets of source, followed by zerosBehind zeros. False when source is NULL or
+// memory is out.
 bool copyData(VyrGlobal* world, VyrLengthValue& target, std::uint32_t length, const void* source, std::uint64_t size,
               std::uint32_t zerosBehind = 0);
 

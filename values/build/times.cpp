@@ -6,7 +6,7 @@ using namespace vyr;
 
 namespace {
 
-// The conversions' number for "Z", among minutes ahead of UTC.
+// How the conversion functions write "Z" as a number of minutes ahead of UTC.
 constexpr std::int32_t zoneUtc = 1;
 
 std::uint16_t* field(std::int16_t& number) { return reinterpret_cast<std::uint16_t*>(&number); }

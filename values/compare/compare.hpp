@@ -3,7 +3,7 @@
 //     if (isDefault(world, field, place)) return;            // DER leaves such a component out
 //     if (sameValue(valueAt(world, type, a), valueAt(world, type, b))) ...
 //
-// Two values without address are the same; one without differs from any other.
+// Two absent values (without an address) are the same; an absent value differs from any present one.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +21,8 @@ bool sameObject(const Value& a, const Value& b);
 // Whether a component that is present equals its DEFAULT value; false when it has none. place: where its parent holds it.
 bool isDefault(VyrGlobal& world, const VyrFieldEntry& field, const void* place);
 
-// Whether vyrCmpValue runs; and whether it leaves out a form of open types and contained values: DONT_DO_ENCODED or
-// DONT_DO_DECODED, which say nothing to others.
+// isComparing: vyrCmpValue is running. isLeftOut: it ignores this form of open types and contained values (DONT_DO_ENCODED or
+// DONT_DO_DECODED); other callers are not affected by these flags.
 inline constexpr std::uint32_t callerIsComparator = 3;
 inline bool isComparing(const VyrGlobal& world) { return world.callerIsDecoder == callerIsComparator; }
 inline bool isLeftOut(const VyrGlobal& world, std::uint32_t form)

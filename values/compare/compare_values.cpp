@@ -11,7 +11,7 @@
 namespace vyr {
 namespace {
 
-// A value that is being read in a call of the memory manager's. Its end is safe to repeat.
+// A value that is being read within a memory manager's call. Ending the walk twice is safe.
 class Walk
 {
 public:
@@ -85,7 +85,7 @@ int vyrCmpObjects(const void* a, const void* b, const VyrTypeEntry* type, VyrGlo
     };
     if (world->errorRoutine) return compare();
 
-    // Outside of calls failures have nowhere to go.
+    // Outside calls a failure can't be reported: it counts as "not the same".
     const Restore walkTable{world->walkTable, world->controlTable};
     bool areSame = false;
     return attempt([&] { areSame = compare(); }) == 0 && areSame;

@@ -21,7 +21,7 @@
 namespace vyr {
 namespace {
 
-// Every octet changes all of the state, so how octets come in pieces does not matter.
+// The state is updated octet by octet, so the digest does not depend on how a string is split into pieces.
 class Digest
 {
 public:
@@ -69,7 +69,7 @@ private:
     std::uint64_t state_;
 };
 
-// Marks that no sender can imitate tell where values begin and end, and absent ones from empty ones.
+// Seeded marks, which a sender can't imitate, delimit values and tell absent ones from empty ones.
 void Digest::add(const Value& value)
 {
     number(all_.seed + (value ? 1 : 0));
@@ -128,7 +128,7 @@ void Digest::addByKind(const Value& value)
     for (const Piece piece : Pieces{string}) octets(piece.data, octetsOf(string.kind().unit, piece.units));
 }
 
-// By the places of the bits that are set: segments don't matter, nor do zeros at the end where bits have names.
+// Hashes the positions of the set bits: segments don't matter, nor do trailing zeros where bits have names.
 [[gnu::noinline]] void Digest::addBits(const Value& string)
 {
     std::uint64_t sum = 0;
@@ -180,7 +180,7 @@ void Digest::addTime(const VyrTimeStruct& time)
     for (const std::int64_t one : *all) numbers(one);
 }
 
-// ---- What consists of other values ----
+// ---- Structured values ----
 
 [[gnu::noinline]] void Digest::addComponents(const Value& structure)
 {

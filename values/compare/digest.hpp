@@ -1,7 +1,6 @@
-// A number that is the same for all values that are the same (sameValue), and mostly different for others.
+// A hash of a value: equal for values that sameValue finds equal, and mostly different for others.
 //
-// Which values share a number depends on the seed. So nobody who doesn't know it can make up many such values, to have a
-// comparison of sets take for ever.
+// The hash is seeded, so that a sender can't prepare many colliding values to make a comparison of SET OF values quadratic.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +17,7 @@ public:
 
     std::uint64_t of(const Value& value);
 
-    // Whether the digests given so far can't be compared with each other, and all have to be taken again. At most once: a
+    // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
     // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.
     bool startOver() { return hasBothForms && hasOnlyEncoding && !std::exchange(leavesContentsOut, true); }
 

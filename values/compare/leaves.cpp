@@ -68,7 +68,7 @@ bool sameBits(const std::uint8_t* a, std::uint64_t fromA, const std::uint8_t* b,
     return true;
 }
 
-// Goes through the units of a string, over the ends of its segments.
+// Iterates over the units of a string, across its segments.
 class Reader
 {
 public:

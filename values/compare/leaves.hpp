@@ -1,4 +1,4 @@
-// Comparisons of values that consist of no others. The two sides may be held in different ways.
+// Comparisons of values that have no components or elements. The two sides may have different forms in memory.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ bool sameArcs(const Value& a, const Value& b);
 bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b);
 bool sameTime(std::string_view a, std::string_view b, TimeType type);
 
-// A text of these types as numbers, and what they leave out; nothing for a text that is no time.
+// A GeneralizedTime or UTCTime text as numbers, with the digits that these can't hold; nullopt for an invalid text.
 struct ClockReading
 {
     VyrTimeStruct time;

@@ -42,7 +42,7 @@ bool sameInOrder(const Value& a, const Value& b, SameElement same)
 
 // ---- By the plan ----
 
-// Walks components, alternatives and elements, and compares numbers on its way. All else goes back to sameValue.
+// Walks components, alternatives and elements, and compares numbers inline. Everything else goes back to sameValue.
 class PlannedComparison
 {
 public:

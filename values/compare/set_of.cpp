@@ -21,8 +21,8 @@ struct Element
     const std::uint8_t* place;
 };
 
-// Most often the elements come in the same order. But a try that fails must be cheap, or sets within sets would double the work
-// with each level.
+// Usually the elements are in the same order, so that is tried first. But a failed try must be cheap, or nested sets would
+// double the work at each level.
 bool isWorthATry(const VyrTypeEntry& element)
 {
     switch (kindInfo(element).family) {
@@ -36,7 +36,7 @@ bool isWorthATry(const VyrTypeEntry& element)
     }
 }
 
-// The elements from one on, by their digests.
+// The elements from `first` on, sorted by digest.
 std::span<Element> sortRest(const Elements& list, Elements::Iterator first, Digests& digests, Element* room)
 {
     Element* end = room;
@@ -75,7 +75,7 @@ bool sameInAnyOrder(const Value& a, const Value& b)
         return valueIn(list.world, elements.elementType(), element.place);
     };
     for (std::size_t i = 0; i < count; ++i) {
-        // Elements before i have found their equals. The one for this may stand behind others with its digest.
+        // The elements before i are matched. The match for x[i] may come after others with the same digest.
         std::size_t match = i;
         while (match < count && x[i].digest == y[match].digest &&
                !sameValue(valueOf(a, listA, x[i]), valueOf(b, listB, y[match])))

@@ -5,7 +5,7 @@
 
 namespace vyr {
 
-// Whether each element of one has its own equal in the other.
+// Whether the elements of the two can be paired off into equal ones.
 bool sameInAnyOrder(const Value& a, const Value& b);
 
 } // namespace vyr

@@ -134,7 +134,7 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
     }
 }
 
-// ---- What consists of other values ----
+// ---- Structured values ----
 
 [[gnu::noinline]] void Copier::ownComponents(const TypePlan& type, const std::uint8_t* structure, std::uint8_t* copy)
 {
@@ -211,7 +211,7 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
     if (openType.type.count == 0) ownUserWord(openType, copy);
 }
 
-// The application may keep a word of its own behind the parts of an open type.
+// The application may keep a word of its own after the parts of an open type.
 void Copier::ownUserWord(const Value& openType, std::uint8_t* copy)
 {
     if (world_.presetDecFlags & VYR_PRESET_USER_WORD) {

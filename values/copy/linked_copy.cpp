@@ -1,7 +1,7 @@
 // The copier that decoders reach through VyrWorldBlock.copyRoutine.
 //
 // With a source it puts a copy into the value that is being decoded. Without one it gives a decoded value new blocks in place
-// of those it has: the decoder frees the old ones with all else that an attempt to decode has left behind.
+// of those it has: the decoder frees the old ones together with the other blocks of its tentative decode.
 #include <algorithm>
 #include <cstring>
 
@@ -26,7 +26,7 @@ void copyInto(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* so
 
 // ---- New blocks for a decoded value ----
 
-// Decoders note places in blocks. What has moved just now was noted lately.
+// Updates the decoder's notes (core/notes/) that point into a moved block. They are among the most recent ones.
 void redirectNotes(VyrGlobal& world, const VyrTypeEntry& type, bool isReferenced, const void* from, void* to)
 {
     WorldNotes* const notes = findNotes(world);

@@ -1,7 +1,7 @@
-// What the UNIQUE field of an information object is looked up by.
+// The key by which an information object is looked up: the value of its UNIQUE field.
 //
 // INTEGERs and encoded OBJECT IDENTIFIERs are keys, and CHOICEs of them: the codes of operations and errors, the numbers of
-// protocol fields. Values of other types are compared with one another.
+// protocol fields. Values of other types have no key and are compared one by one.
 #pragma once
 
 #include <algorithm>

@@ -99,7 +99,7 @@ void count(const VyrGlobal& world, VyrInfoObjectSet& set, int change)
 
 // ---- Changes ----
 
-// Whether the set has an object with the same value in one of the UNIQUE fields, the key left out.
+// Whether the set has an object with the same value in a UNIQUE field other than the key.
 bool repeatsField(VyrGlobal& world, const VyrInfoObjectSet& set, const Value& object, const VyrFieldEntry* key)
 {
     for (const VyrFieldEntry& field : fieldsOf(object.table(), object.type)) {
@@ -108,7 +108,7 @@ bool repeatsField(VyrGlobal& world, const VyrInfoObjectSet& set, const Value& ob
     return false;
 }
 
-// Says whether the key is a new one, and enters it into the index.
+// Checks that the key is new, and enters it into the index.
 int enterKey(VyrGlobal& world, VyrInfoObjectSet& set, const VyrFieldEntry& field, const Value& value, VyrInfoObject& node)
 {
     if (set.keys) {
@@ -163,7 +163,7 @@ int remove(VyrGlobal& world, VyrInfoObjectSet& set, void* address)
     return 0;
 }
 
-// Makes a change to a set, which is the world's own by then.
+// Applies a change to a set, after giving the world its own copy of the set.
 int changeSet(VyrGlobal* world, int number, void* object, int (*change)(VyrGlobal&, VyrInfoObjectSet&, void*))
 {
     if (!object || !isSetNumber(world, number)) return VYR_RC_BAD_ARGUMENT;

@@ -15,7 +15,7 @@ namespace vyr {
 // A set by its index in the control table; nullptr before vyrInitObjectSetInfo, and when there is none.
 const VyrInfoObjectSet* objectSet(const VyrGlobal& world, std::size_t index);
 
-// Whether vyrInitObjectSetInfo has said so, or the opposite. Neither is true without flags for the sets.
+// As recorded by vyrInitObjectSetInfo. Both are false when it was given no flags for the sets.
 bool isExtensibleSet(const VyrGlobal& world, std::size_t index);
 bool isClosedSet(const VyrGlobal& world, std::size_t index);
 

@@ -1,9 +1,9 @@
-// What decides on the contents of an open type: the first constraint of its type.
+// What selects the type of an open type's contents: the first constraint of its type.
 //
 //     A ::= SEQUENCE { code OPERATION.&code ({Operations}), argument OPERATION.&Type ({Operations}{@code}) }
 //
 // The object in Operations whose &code equals the component code names the type of argument (X.682 clause 10). Or the type is
-// given once and for all: a type constraint (X.682 clause 11).
+// fixed: a type constraint (X.682 clause 11).
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@
 
 namespace vyr {
 
-// The constraint; nullptr when the contents of values of this type can't be found out.
+// The selecting constraint; nullptr when the contents' type can't be determined for values of this type.
 const VyrConstraintNode* selectingConstraint(const VyrControlTable& table, const VyrTypeEntry& type);
 
 // The component that a relation refers to. Relations to several components select nothing.
@@ -27,9 +27,9 @@ struct SelectingComponent
 };
 SelectingComponent selectingComponent(const VyrControlTable& table, const VyrConstraintNode& relation);
 
-// The PDU number of the contents; 0 when no object matches, or when they are an open type themselves. value: the address of the
-// selecting component's value, nullptr when there is none. Raises row 48 for a number that is none, and when a set that can't
-// be extended has no such object.
+// The PDU number of the contents; 0 when no object matches, or when the contents are themselves an open type. value: the
+// address of the selecting component's value, or nullptr. Raises Row::badOpenTypePdu for an invalid PDU number, and when a set
+// that is not extensible has no matching object.
 int selectPdu(VyrGlobal& world, const VyrConstraintNode& constraint, const void* value);
 
 // The PDU number that an object holds in a field of its class, or of the class of an object inside it; 0 for none. Where there

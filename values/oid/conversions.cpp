@@ -30,15 +30,14 @@ enum class Identifier : std::uint8_t
     relative
 };
 
-// What a conversion answers: a code, and the octets that the result takes whether there was room for them or not.
+// The result of a conversion: a code, and the size of the output whether it fitted or not.
 struct Converted
 {
     int code;
     std::size_t size;
 };
 
-// Has convert write into the buffer of a VyrBuf or VyrEncodedOid or, when it has none, into a new block, with a 0 behind the
-// result.
+// Runs convert on the buffer of a VyrBuf or VyrEncodedOid or, when it has none, on a new block, with a 0 after the result.
 template <class Holder, class Convert>
 int deliver(VyrGlobal& world, Holder& holder, Convert&& convert)
 {
@@ -114,7 +113,7 @@ int toText(VyrGlobal* world, const VyrEncodedOid* oid, VyrBuf* text, Identifier 
 
 // ---- To contents octets ----
 
-// Reads the numbers of a text, one after the other. Blanks, dots and braces part them, in any number.
+// Reads the numbers of a text, one after the other. Any number of blanks, dots and braces separates them.
 class ArcReader
 {
 public:

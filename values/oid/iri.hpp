@@ -1,6 +1,6 @@
 // OID-IRI and RELATIVE-OID-IRI values: texts like /ISO/Member-Body/840, held as character strings in UTF-8.
 //
-// Coders call checkIri. The constraint checker, which decides later what becomes of a fault, calls findIriFault.
+// Coders call checkIri. The constraint checker, which reports faults in its own way, calls findIriFault.
 #pragma once
 
 #include <cstddef>
@@ -31,10 +31,10 @@ struct IriFault
 
 std::optional<IriFault> findIriFault(std::string_view text, Iri form);
 
-// Writes what is quoted, at most 127 characters: of a longer text the surroundings of the fault.
+// Writes the quoted text, at most 127 characters; of a longer text, the part around the fault.
 void quote(TextOut& out, const IriFault& fault);
 
-// Reports a fault. Returns whether there is none, for the message may come back.
+// Reports a fault, if any. The report may return; the result is then false.
 bool checkIri(VyrGlobal& world, std::string_view text, Iri form);
 
 } // namespace vyr

@@ -37,7 +37,7 @@ private:
     bool isFirst_ = true;
 };
 
-// One quoted text or one number stands alone.
+// Whether the string needs braces: a single quoted text or a single number has none.
 bool Writer::isList(CharacterReader string) const
 {
     bool hasText = false;

@@ -9,7 +9,7 @@
 
 namespace vyr {
 
-// { 1 2 840 }. Contents octets that are no identifier become hexadecimal, of most digits.
+// { 1 2 840 }. Malformed contents octets are shown in hexadecimal, with at most `most` digits.
 void writeIdentifier(LineOut& out, const Value& identifier, std::uint64_t most = noLimit);
 
 // "20240229103000.500+0100", "240229103000Z". Without isUniversal a difference of 0 stands for local time.

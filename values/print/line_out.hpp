@@ -1,5 +1,5 @@
-// Text of the value printer on its way to vyrPrint, which gets it line by line: the application's print routines hear whole
-// lines, and a stream is not written to for every word.
+// Buffers the value printer's text for vyrPrint, line by line: the application's print routines get whole lines, and a stream
+// is not written to for every word.
 //
 //     LineOut out{world};
 //     out << "{ " << number << " }";
@@ -19,7 +19,7 @@
 
 namespace vyr {
 
-// In place of the most characters that a text may have.
+// For a parameter `most`: no limit on the characters of a text.
 inline constexpr std::uint64_t noLimit = std::numeric_limits<std::uint64_t>::max();
 
 class LineOut

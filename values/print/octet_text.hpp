@@ -12,7 +12,7 @@
 
 namespace vyr {
 
-// The text of a whole string, added in pieces. Beyond most digits there is " ..." instead.
+// The text of a whole string, added in pieces. After `most` digits it ends with " ...".
 class HexText
 {
 public:

@@ -46,7 +46,7 @@ int printInCall(VyrGlobal& world, const VyrControlTable& table, const VyrTypeEnt
         [&](Call&) { finish(); });
 }
 
-// Failures end the call that runs.
+// Prints within a running call, which a failure ends.
 int printInside(VyrGlobal& world, const VyrControlTable& table, const VyrTypeEntry& type, const void* value)
 {
     const Restore walkTable{world.walkTable, &table};

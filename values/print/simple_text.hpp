@@ -1,4 +1,4 @@
-// What an application's routine is shown of a value that it prints itself: value notation on one line.
+// The one-line value notation that is passed to an application's own print routine for a value.
 #pragma once
 
 #include "core/model/value.hpp"

@@ -20,7 +20,7 @@
 namespace vyr {
 namespace {
 
-// Of name strings: a routine of the application prints the values of the type.
+// An attribute of a type's name string: a routine of the application prints the type's values.
 constexpr std::int16_t printedByApplication = 4;
 
 constexpr std::string_view noValue = "<<<<<<NULL>>>>>>";
@@ -73,7 +73,7 @@ void ValuePrinter::printNamed(const Value& value)
     print(value, Start::newLine);
 }
 
-// What it calls is not to be inlined: values nest, and this way a level takes little of the stack.
+// Its callees are kept out of line, so that each level of a nested value takes little stack.
 void ValuePrinter::print(const Value& value, Start start)
 {
     const Deeper level{world_.printDepth};
@@ -241,7 +241,7 @@ bool ValuePrinter::printObject(VyrObjectKind kind, const std::uint8_t* object, s
     return true;
 }
 
-// ---- What consists of other values ----
+// ---- Structured values ----
 
 [[gnu::noinline]] void ValuePrinter::printStructure(const Value& structure, Start start)
 {

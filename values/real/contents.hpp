@@ -6,13 +6,13 @@
 //     1sbb ffee    binary: sign, base 2, 8 or 16, scale factor, octets of the exponent; then the exponent and the mantissa
 //     01 02 03     decimal: a text in the form NR1, NR2 or NR3 follows
 //
-// Encoding takes no memory, for long digits stay where the value has them:
+// Encoding allocates nothing, because long runs of digits stay in the value:
 //
 //     const RealOctets contents = encodeReal(value, DecimalStyle::canonical);
 //     putLength(contents.size());
 //     for (const auto part : contents.parts()) put(part);
 //
-// Decoding reports what is wrong. Where a report comes back, there still is a value:
+// Decoding reports what is wrong. If the report returns, there still is a value:
 //
 //     const RealContents contents = decodeReal(world, octets, RealRules::basic);
 //     storeReal(world, place, type.size, contents.toNumber(world));
@@ -35,7 +35,7 @@ struct RealOctets
 {
     std::size_t size() const { return headSize + whole.size() + fraction.size() + tailSize; }
 
-    // What to write, one part after the other or from the last to the first. The parts end with this object.
+    // The contents in parts, which may be written forwards or backwards. They are valid as long as this object.
     std::array<std::span<const std::uint8_t>, 4> parts() const;
 
     std::array<std::uint8_t, 10> head{};
@@ -53,7 +53,7 @@ enum class DecimalStyle : std::uint8_t
     canonical // X.690 11.3.2: 125.E-1 for 12.50. Compatibility flag 0x400 turns this off
 };
 
-// A value that is missing or no REAL ends the call.
+// A value that is missing or is not a valid REAL ends the call.
 RealOctets encodeReal(const Value& real, DecimalStyle style);
 RealOctets encodeReal(double number, int width = sizeof(double));
 
@@ -82,7 +82,7 @@ struct RealContents
         decimal
     };
 
-    // Whether a value that can be either holds this as text.
+    // Whether a mixed REAL (number or text) stores this as text.
     bool isText() const { return form == Form::decimal || (form == Form::special && text != "0"); }
 
     double toNumber(VyrGlobal& world) const;

@@ -94,7 +94,7 @@ double toDouble(const Decimal& decimal)
     if (decimal.isZero() || decimal.exponent < Double::min_exponent10 - Double::digits) return sign * 0.0;
     if (decimal.exponent > Double::max_exponent10) return sign * Double::infinity();
 
-    // No double, and no number halfway between two, has more digits. All that matters of further ones is that they are there.
+    // No double, and no number halfway between two, has more digits. Further digits matter only by being non-zero.
     constexpr std::size_t enough = 768;
     std::array<char, enough + 16> text;
     TextOut out{text};

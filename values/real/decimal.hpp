@@ -15,12 +15,13 @@
 
 namespace vyr {
 
-// A number by its significant digits, without zeros at either end. The first one counts 10 ^ exponent: 12.5 has the exponent 1.
+// A number by its significant digits, without zeros at either end. The first digit has the weight 10 ^ exponent: 12.5 has the
+// exponent 1.
 struct Decimal
 {
     bool isNegative = false;
     std::string_view whole{""};    // the digits before the decimal point
-    std::string_view fraction{""}; // and those behind it
+    std::string_view fraction{""}; // and those after it
     std::int64_t exponent = 0;
 
     bool isZero() const { return count() == 0; }
@@ -33,12 +34,12 @@ double toDouble(const Decimal& decimal);
 
 // ---- Reading ----
 
-// Takes a text apart and judges nothing.
+// Splits a text into its parts, without validating it.
 struct DecimalText
 {
     explicit DecimalText(std::string_view text);
 
-    // What coders report of a value that is no number.
+    // The row that coders report for a text that is not a number.
     Row fault() const;
 
     // Whether the text has the form NR1, NR2 or NR3, and which: 1 to 3, or 0.
@@ -49,9 +50,9 @@ struct DecimalText
     bool hasPoint = false;
     bool hasExponent = false;
     bool hasExponentDigits = false;
-    bool hasSpaces = false;           // elsewhere than in front: values may have them, ISO 6093 has not
-    std::int64_t writtenExponent = 0; // far beyond 32 bits it stays there
-    std::string_view rest;            // what belongs to no number
+    bool hasSpaces = false;           // other than leading ones: allowed in values, not in ISO 6093
+    std::int64_t writtenExponent = 0; // saturates far beyond 32 bits
+    std::string_view rest;            // trailing text that is not part of the number
 };
 
 // ---- Writing ----

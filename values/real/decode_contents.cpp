@@ -17,14 +17,14 @@ bool isRelaxed(const VyrGlobal& world) { return (world.internalFlags & VYR_IF_RE
 
 RealContents specialContents(VyrRealSpecial special) { return {.number = numberOf(special), .text = specialText(special)}; }
 
-// For contents that can't be read, where decoding goes on all the same.
+// Reports unreadable contents; NOT-A-NUMBER is the result if decoding continues.
 RealContents unreadable(VyrGlobal& world, Row row)
 {
     report(world, row);
     return specialContents(VYR_REAL_NOT_A_NUMBER);
 }
 
-// An infinity has no place in a value: the greatest number stands for it.
+// A value can't hold an IEEE infinity: the greatest finite number stands for it.
 double checkRange(VyrGlobal& world, double number)
 {
     if (!std::isinf(number)) return number;
@@ -41,7 +41,7 @@ double toDouble(const BinaryReal& real)
     const Octets octets{first, real.mantissa.end()};
     if (octets.empty()) return std::bit_cast<double>(sign);
 
-    // The top 64 bits say all but whether there are further ones.
+    // The top 64 bits suffice, together with whether any further bit is set.
     const Octets top = octets.first(std::min<std::size_t>(octets.size(), 8));
     const Octets further = octets.subspan(top.size());
     std::uint64_t bits = bigEndian(top);

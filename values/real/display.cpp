@@ -68,7 +68,7 @@ void shortenDecimal(TextOut& out, std::string_view text, ExponentSign sign)
     TextOut tail{tailRoom};
     tail << (plain ? "E" : "*10^") << written - static_cast<std::int64_t>(fraction.size()) << (isLong ? "..." : "");
 
-    // What does not fit goes off the end of the mantissa, never off the exponent.
+    // Shortening drops digits from the end of the mantissa, never from the exponent.
     std::array<char, shortDecimal + 1> room;
     TextOut draft{room};
     if (isNegative) draft << '-';

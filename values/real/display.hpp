@@ -1,4 +1,4 @@
-// Short texts of REAL values for people: in printed values and in traces.
+// Short, readable texts of REAL values, for printed values and traces.
 #pragma once
 
 #include <cstdint>

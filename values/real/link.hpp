@@ -1,4 +1,4 @@
-// What every link function for REAL brings, whatever its encoding rules.
+// What every link function for REAL installs, whatever its encoding rules.
 #pragma once
 
 #include "vyr/link.h"

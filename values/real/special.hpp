@@ -15,7 +15,7 @@ constexpr double plusInfinity(int width)
     return width == sizeof(float) ? double{std::numeric_limits<float>::max()} : std::numeric_limits<double>::max();
 }
 
-// What a number means where a value holds it in width octets.
+// Which special value, if any, a number of width octets stands for.
 VyrRealSpecial specialOf(double number, int width);
 
 // The double that stands for a special value.

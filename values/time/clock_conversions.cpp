@@ -10,7 +10,7 @@ using namespace vyr;
 
 namespace {
 
-// Among the applications' numbers for zones, "Z" has taken the place of the difference of one minute.
+// In the API's zone numbers (minutes ahead of UTC), 1 means "Z" and not a difference of one minute.
 constexpr std::int32_t zoneUtc = 1;
 
 template <class... Fields>

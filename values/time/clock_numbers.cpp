@@ -22,7 +22,7 @@ void dropTrailingZeros(ClockTime& time)
     while (time.fractionDigits > 0 && time.fraction % 10 == 0) dropDigit(time);
 }
 
-// Takes the first nine digits that count. False when the zeros before them are too many for a conversion's result.
+// Takes the first nine significant digits. False when there are too many leading zeros for a conversion's result.
 bool readFraction(ClockTime& time, std::string_view digits)
 {
     const std::size_t zeros = std::min(digits.find_first_not_of('0'), digits.size());
@@ -33,7 +33,7 @@ bool readFraction(ClockTime& time, std::string_view digits)
     return count <= UINT16_MAX;
 }
 
-// Hands the fraction of a field down to the field below it, which gets the whole part of 60 times the fraction.
+// Converts the fraction of a field into the next smaller field, which gets the whole part of 60 times the fraction.
 void spreadFraction(ClockTime& time, std::int32_t& below)
 {
     std::uint64_t unit = 1;

@@ -19,7 +19,7 @@ struct ClockTime
     std::int32_t minutesAheadOfUtc = 0; // 0 without utc: a GeneralizedTime in local time
 };
 
-// strict: by the rules of DER and CER. Which zone they want is left to the caller.
+// strict: by the rules of DER and CER, except that the caller checks the zone.
 std::optional<ClockTime> readClockTime(std::string_view text, TimeType type, bool strict);
 
 // Writes the form that the encoding rules want. False when a number is out of range, or the rules have no form for the zone.

@@ -112,7 +112,8 @@ void checkTimeText(VyrGlobal& world, const char* text, TimeType type)
         if (strict ? !canonical : time.fraction.empty()) report(world, strict ? Row::timeNotUtc : Row::timeOutOfRange);
     }
 
-    // Where the text ends with no zone at all, a UTCTime is told of the rules first, a GeneralizedTime of its end.
+    // The order of reports matters for a text without a zone: a UTCTime gets timeNotUtc first, a GeneralizedTime
+    // timeOutOfRange.
     const bool utc = time.zone == 'Z' || (time.zone == 'z' && world.compatFlags & lowerCaseZone);
     if (strict && !utc && type == TimeType::utc) report(world, Row::timeNotUtc);
     if (!time.endsWell(type)) report(world, Row::timeOutOfRange);

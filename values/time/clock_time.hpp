@@ -4,7 +4,7 @@
 //     takeTime(text, type, time)           comparators and XML decoders: from text to VyrTimeStruct
 //     findFieldFault(fieldsOf(time))       coders: is a VyrTimeStruct in range, and if not, what to report
 //
-// All readers look at one TimeText, which takes a text apart and judges nothing.
+// All readers use TimeText, which splits a text into its parts without validating it.
 #pragma once
 
 #include <array>
@@ -40,7 +40,7 @@ struct FieldFault
     std::int32_t value;
 };
 
-// The first of a time's fields that is out of range. The day is not held against the month.
+// The first of a time's fields that is out of range. The day is not checked against the month.
 std::optional<FieldFault> findFieldFault(const TimeFields& fields);
 
 // ---- Texts ----
@@ -52,7 +52,7 @@ struct TimeText
     bool hasDifference() const { return zone == '+' || zone == '-'; }
     std::int32_t minutesAheadOfUtc() const;
 
-    // Whether the text ends with a zone as its type takes it.
+    // Whether the text ends with a zone that its type allows.
     bool endsWell(TimeType type) const;
 
     TimeFields fields{0, 1, 1}; // the least values where there are none
@@ -63,13 +63,13 @@ struct TimeText
     int zoneDigits = 0;         // after + or -: two of hours, or two more of minutes
     std::int32_t zoneHours = 0;
     std::int32_t zoneMinutes = 0;
-    std::string_view rest; // what belongs to no time
+    std::string_view rest; // trailing text that is not part of the time
 };
 
 void checkTimeText(VyrGlobal& world, const char* text, TimeType type);
 
-// Takes a time off the front of a text, its fraction rounded to milliseconds. No field is held against its range. False when
-// the text begins with no time of the type.
+// Consumes a time, its fraction rounded to milliseconds. Field ranges are not checked. False when the text does not begin with
+// a time of the type.
 bool takeTime(std::string_view& text, TimeType type, VyrTimeStruct& time);
 
 // Whether the encoding rules allow one form of each time only.

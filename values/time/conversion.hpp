@@ -1,4 +1,4 @@
-// What the functions of time.h have in common: a look at their arguments, and how a text gets to the application.
+// Shared by the functions of time.h: argument checks, and handing a text to the application.
 #pragma once
 
 #include <array>
@@ -12,8 +12,8 @@ namespace vyr {
 
 constexpr bool anyNull(const auto*... pointers) { return (!pointers || ...); }
 
-// Has write put a text into the buffer that *text names, or, when it names none, into a new block of the application's. write
-// returns whether there is such a text; nothing is allocated or touched when there is none.
+// Runs write and puts its text into the buffer *text or, when that is NULL, into a new block that the application owns. write
+// returns whether it has a text; if not, nothing is allocated or changed.
 template <class Write>
 int deliverText(VyrGlobal& world, char** text, Write&& write)
 {

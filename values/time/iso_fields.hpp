@@ -31,7 +31,7 @@ inline constexpr PointField minute{VYR_POINT_MINUTE, &VyrTimePoint::minute, 2, 0
 inline constexpr PointField second{VYR_POINT_SECOND, &VyrTimePoint::second, 2, 0, 60};
 } // namespace iso
 
-// Of a year of any size, for the calendar repeats itself after 400.
+// For any year: the calendar repeats every 400 years.
 constexpr unsigned daysInMonth(std::int32_t year, unsigned month)
 {
     using namespace std::chrono;

@@ -5,8 +5,8 @@
 //     readParts("2024-02-29T10:30Z/P1M", start, duration);       true: the text is exactly this
 //     writeParts(out, canonical, start, duration);
 //
-// take reads one part off the front of a text: false when there is none, or none that is right; what was read before the fault
-// then stands in the part. put writes one: false when no text can say this.
+// take reads one part off the front of a text: false when it is missing or invalid; the part then holds what was read before
+// the fault. put writes one: false when it has no valid text.
 #pragma once
 
 #include <cstdint>
@@ -55,7 +55,7 @@ constexpr bool repeatsDifference(const VyrTimePoint& start, const VyrTimePoint& 
     return start.flags & end.flags & VYR_POINT_DIFFERENCE && minutesAheadOfUtc(start) == minutesAheadOfUtc(end);
 }
 
-// ---- Rows of parts ----
+// ---- Sequences of parts ----
 
 inline bool readParts(std::string_view text, VyrTimePoint& start, VyrTimePoint& end)
 {

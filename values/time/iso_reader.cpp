@@ -101,7 +101,7 @@ bool takeTimeOfDay(std::string_view& text, VyrTimePoint& point)
 
 // ---- Durations ----
 
-// Takes what a text has of some fields: at least one, each at most once, in the order of the fields. Ends after a fraction.
+// Consumes some of the given fields: at least one, each at most once, in their order. Stops after a fraction.
 bool takeFields(std::string_view& text, VyrDuration& duration, std::span<const DurationField> fields)
 {
     auto next = fields.begin();

@@ -45,7 +45,7 @@ bool read(std::string_view text, TimeValue& value)
     return withParts(value, [&](auto&... parts) { return readParts(text, parts...); });
 }
 
-// ---- Findings about texts that are not canonical ----
+// ---- Reports about texts that are not canonical ----
 
 constexpr char decimalComma[] = "full stops should be used as decimal signs";
 constexpr char zeroMinutes[] =

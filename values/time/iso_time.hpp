@@ -22,7 +22,7 @@ VyrTimeKind timeKind(std::string_view text);
 // Whether two texts denote the same value. Times of day on other clocks differ even at the same moment: 12:00Z and 13:00+01.
 bool sameTime(std::string_view a, std::string_view b);
 
-// What sameTime goes by; nothing for a text that is no time.
+// The numbers that sameTime compares; nullopt for a text that is not a time.
 using TimeNumbers = std::array<std::int64_t, 36>;
 std::optional<TimeNumbers> numbersOfTime(std::string_view text);
 

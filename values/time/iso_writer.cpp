@@ -20,7 +20,7 @@ bool putFraction(TextOut& out, const Part& part, std::uint32_t flag)
 
 // ---- Time points ----
 
-// Whether a text can say all these parts at once.
+// Whether these parts can occur together in one time point.
 bool formPoint(std::uint16_t parts)
 {
     constexpr struct

@@ -143,8 +143,8 @@ bool takeZone(std::string_view& text, std::int32_t& zone)
     return std::abs(zone) <= mostZone;
 }
 
-// Takes a number that has the designator behind it; 0 and nothing taken when there is none such. Seconds may end with a decimal
-// point, which is left for the fraction. False when the number needs more than 32 bits.
+// Consumes a number and its designator; gives 0 and consumes nothing when there is none. Seconds may end with a decimal point,
+// which is left for the fraction. False when the number exceeds 32 bits.
 bool takePart(std::string_view& text, char designator, std::int32_t& number)
 {
     number = 0;

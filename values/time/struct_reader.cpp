@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::uint32_t millisecondsOfDay = 24 * 60 * 60 * 1000;
 
-// A fraction of the last field, spread over those behind it. fields: of the text, from the year on.
+// Spreads a fraction of the text's last field over the smaller fields. fields: how many the text has, from the year on.
 void addFraction(VyrTimeStruct& time, std::string_view fraction, int fields)
 {
     constexpr std::uint32_t units[] = {millisecondsOfDay, millisecondsOfDay / 24, 60 * 1000, 1000};

@@ -9,10 +9,10 @@
 
 namespace vyr {
 
-// What is wrong with the form of a text; the fields are not held against their ranges. isStrict: as DER and CER want it.
+// What is wrong with the form of a text; field ranges are not checked. isStrict: as DER and CER want it.
 Row faultOf(const TimeText& text, TimeType type, bool isStrict);
 
-// A fraction is spread over the fields behind the last one.
+// A fraction is spread over the fields after the last one.
 VyrTimeStruct toStruct(const TimeText& text);
 
 } // namespace vyr

@@ -19,7 +19,7 @@ class StructText
 public:
     struct Rules
     {
-        bool isChecked;            // hold the fields against their ranges
+        bool isChecked;            // check the ranges of the fields
         bool isStrict;             // DER, CER: universal time only
         bool keepsSeconds = false; // XML: even where the world's compatibility flags leave them out
     };

@@ -1,4 +1,4 @@
-// What readers of times take off the front of a text, besides digits (core/primitives/digits.hpp).
+// Parsing helpers for the readers of times; those for digits are in core/primitives/digits.hpp.
 #pragma once
 
 #include <cstdint>

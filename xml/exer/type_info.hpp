@@ -17,7 +17,7 @@ namespace vyr::exer {
 
 inline constexpr std::uint16_t none = VYR_EXER_NONE;
 
-// The two enumerations keep a flag of one word from being tested in the other.
+// Two separate enumerations, so that a flag of one word can't be tested in the other.
 class Info
 {
 public:
@@ -38,7 +38,7 @@ public:
         return (record_->flags1 & (static_cast<std::uint32_t>(first) | ... | more)) != 0;
     }
 
-    // Without texts, values and components when the record has none.
+    // An empty record when the type has none.
     const VyrExerTypeExtra& extra() const { return record_->extra ? *record_->extra : noExtra; }
 
     // The name of a component's element or attribute.
@@ -72,7 +72,7 @@ public:
         return orderValues() ? orderValues()->orderIndex : std::uint16_t{is(VYR_EXER_EMBED_VALUES)};
     }
 
-    // nullptr: the values of the order count the components behind it.
+    // nullptr: the values of the order count the components after it.
     const VyrExerComponentList* orderValues() const { return has(VYR_EXER_ORDER_LEADS) ? nullptr : extra().components; }
 
     // ---- Alternatives under USE-TYPE and USE-UNION, from 0 ----

@@ -7,7 +7,7 @@
 
 namespace vyr::xml {
 
-// Most of what is no plain character is a tag or the line end between two tags.
+// Most octets that are not plain characters begin a tag or are the line end between two tags.
 void Scanner::readSpecial(Row impossibleLead)
 {
     Source& source = reader_.source;
@@ -89,7 +89,7 @@ void Scanner::readUtf8(std::uint8_t lead, Row impossibleLead)
     setCharacter(character);
 }
 
-// Behind a "]" in a CDATA section. False when it began the section's end.
+// After a "]" in a CDATA section. False when it began the section's end.
 bool Scanner::readBracket()
 {
     Source& source = reader_.source;
@@ -110,7 +110,7 @@ bool Scanner::readBracket()
     return true;
 }
 
-// Behind "<". Whether the markup was an item.
+// After "<". Whether the markup was an item.
 bool Scanner::readMarkup()
 {
     Source& source = reader_.source;

@@ -120,7 +120,7 @@ private:
         return id;
     }
 
-    // Behind "[".
+    // After "[".
     void internalSubset()
     {
         for (;; syntaxError_ = {}) {
@@ -136,7 +136,7 @@ private:
         }
     }
 
-    // Behind "<!".
+    // After "<!".
     void declaration()
     {
         switch (reader_.take()) {

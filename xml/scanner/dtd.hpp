@@ -1,4 +1,4 @@
-// The document type declaration (XML 1.0 2.8). Of its internal subset the general entities are kept; the rest is read over.
+// The document type declaration (XML 1.0 2.8). Of its internal subset the general entities are kept; the rest is skipped.
 #pragma once
 
 #include <string_view>
@@ -7,7 +7,7 @@
 
 namespace vyr::xml {
 
-// Behind "<!D". The result is the name that it gives the root element. It and the entities lie in the arena.
+// Call after "<!D". Returns the declared name of the root element. The name and the entities are allocated in the arena.
 std::string_view readDoctype(Reader& reader, Entities& entities, Arena& lasting, TextBuffer& buffer);
 
 } // namespace vyr::xml

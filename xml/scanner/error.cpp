@@ -6,7 +6,7 @@
 namespace vyr::xml {
 namespace {
 
-// Nobody sees the message of a failed attempt, and its position must not stay for a later one.
+// The message of a failed attempt is discarded, and its position must not leak into a later message.
 bool isTentative(const VyrGlobal& world) { return world.errorRoutine == failSilently; }
 
 void note(VyrGlobal& world, InputPosition position)

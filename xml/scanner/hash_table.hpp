@@ -34,7 +34,7 @@ public:
 
     void* find(const Key& key) const { return entries_.empty() ? nullptr : entryFor(key).value; }
 
-    // The value of a key, nullptr for a new one. Good until the next key is added.
+    // The value of a key, nullptr for a new one. Valid until the next key is added.
     void*& operator[](const Key& key);
 
     bool empty() const { return taken_ == 0; }

@@ -198,7 +198,7 @@ void Reader::leaveEntity()
     if ((entity.isInMarkup && !entity.beganInMarkup) || depth != entity.depth) fail(Row::xmlEntityNotWellFormed);
     if (listener && !entity.beganInMarkup) listener->entityEnds();
     resume(suspended_[--level_]);
-    // The text that is being read goes on behind the reference, and so does the handling of its white space.
+    // The text that is being read goes on after the reference, and so does the handling of its white space.
     source.whiteSpace = entity.whiteSpace;
     source.isAfterSpace = entity.isAfterSpace;
     source.isInMarkup = entity.isInMarkup;

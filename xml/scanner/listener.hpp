@@ -1,5 +1,5 @@
 // Callbacks for the events that give no item: namespace declarations, the bounds of CDATA sections and entities,
-// comments, processing instructions, the prolog. Texts are good until the function returns. It may throw.
+// comments, processing instructions, the prolog. Texts are valid until the function returns. It may throw.
 #pragma once
 
 #include <cstdint>

@@ -7,10 +7,10 @@
 
 namespace vyr::xml {
 
-// Behind "<!-". buffer: for the text that a listener gets.
+// After "<!-". buffer: for the text that a listener gets.
 void readComment(Reader& reader, TextBuffer& buffer);
 
-// Behind "<?" and the target.
+// After "<?" and the target.
 void readProcessingInstruction(Reader& reader, std::string_view target, TextBuffer& buffer);
 
 } // namespace vyr::xml

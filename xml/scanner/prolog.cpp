@@ -18,7 +18,7 @@ bool isUtf8(std::string_view encoding)
     return is("UTF-8") || is("US-ASCII");
 }
 
-// Reads name="token". The token is good until the buffer is used again.
+// Reads name="token". The token is valid until the buffer is used again.
 Text readPseudoAttribute(Reader& reader, std::string_view name, TextBuffer& buffer)
 {
     if (!reader.keyword(name)) reader.fail(badDeclaration);
@@ -36,7 +36,7 @@ Text readPseudoAttribute(Reader& reader, std::string_view name, TextBuffer& buff
     return {buffer.view(), position};
 }
 
-// Behind "<?xml".
+// After "<?xml".
 void readXmlDeclaration(Reader& reader, Arena& arena, TextBuffer& buffer)
 {
     reader.skipSpace();

@@ -16,7 +16,7 @@ public:
     {
     }
 
-    // Ends behind the "</" of the element's own end tag.
+    // Ends after the "</" of the element's own end tag.
     void read()
     {
         for (std::uint64_t depth = 0;;) {
@@ -77,7 +77,7 @@ private:
         }
     }
 
-    // Behind "<".
+    // After "<".
     void markup(std::uint64_t& depth)
     {
         switch (take()) {
@@ -132,7 +132,7 @@ private:
         }
     }
 
-    // Behind "&".
+    // After "&".
     void reference(bool inAttribute)
     {
         if (reader_.skip('#')) {

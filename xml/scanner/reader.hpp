@@ -7,7 +7,7 @@
 // Sources stack. Inner loops run over the window [at, end) of the source and call peek when they reach its end.
 //
 // The document arrives in blocks, and a block is gone once the next is fetched. While a bookmark may lead back into a block,
-// what is left behind is recorded, and going back makes the recording the window:
+// the octets already read are recorded, and going back makes the recording the window:
 //
 //     recordedFrom_              blockStartsAt_
 //     |-------- recording --------|------ block ------|
@@ -48,7 +48,7 @@ enum class Syntax : std::uint8_t
     cdata
 };
 
-// How the text that a message shows is checked first. One that fails gets the check's message instead.
+// How the text for a message is validated first. A text that fails gets the check's message instead.
 enum class NameCheck : std::uint8_t
 {
     none,
@@ -111,7 +111,7 @@ public:
 
     // ---- Octets ----
 
-    // The next octet, left in the window; entities that have ended are left behind.
+    // The next octet, not consumed; steps out of entities that have ended.
     int peek() { return source.at != source.end || moveOn() ? static_cast<std::uint8_t>(*source.at) : endOfInput; }
 
     // The same, but never beyond the current entity.
@@ -165,12 +165,12 @@ public:
         return {start, source.at};
     }
 
-    // Reads a word that no name octet follows. False, behind the first octet that differs, when something else stands there.
+    // Reads a word that no name octet follows. False, after the first octet that differs, when something else stands there.
     bool keyword(std::string_view word);
 
     // ---- Names ----
 
-    // One or more name octets. Good until something else is read, unless it lasts.
+    // One or more name octets. Valid until something else is read, unless it lasts.
     Text name()
     {
         const InputPosition position = source.position();
@@ -214,7 +214,7 @@ public:
 
     // ---- The budget ----
 
-    // Counts octets that are not taken fresh from the input. Raises "Too complex XML document" beyond the call's budget.
+    // Charges octets that are not read fresh from the input. Raises "Too complex XML document" beyond the call's budget.
     void charge(std::uint64_t octets);
     bool isOverBudget() const;
     [[noreturn, gnu::cold]] void exhaustBudget();

@@ -37,7 +37,7 @@ std::optional<std::uint32_t> Entities::readReference()
     if (reader_.skip('#')) return characterReference(reader_, [&] { return reader_.take(); });
     if (reader_.skip(';')) reader_.fail(Row::xmlBadEntityReference);
 
-    // The octet behind a name is in the window already, so reading it leaves the name intact.
+    // The octet after a name is in the window already, so reading it leaves the name intact.
     const Text name = reader_.name();
     reader_.expect(';', Row::xmlBadEntityReference);
     if (const std::optional<char> character = predefinedEntity(name.text)) return static_cast<std::uint32_t>(*character);

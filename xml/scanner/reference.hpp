@@ -25,11 +25,11 @@ class Entities
 public:
     explicit Entities(Reader& reader) : reader_{reader}, byName_{reader.world} {}
 
-    // Of several declarations of a name the last one holds. The record must last.
+    // Of several declarations of a name the last one holds. The record must outlive this table.
     void declare(Entity& entity) { byName_[{.text = entity.name}] = &entity; }
     bool areDeclared() const { return !byName_.empty(); }
 
-    // Behind "&": the character, or nothing when the reader now stands in the entity's text.
+    // Call after "&". Returns the character, or nullopt when the reader has switched to the entity's text.
     std::optional<std::uint32_t> readReference();
 
     // Makes the text of a declared entity the reader's source.
@@ -63,7 +63,7 @@ std::uint32_t characterReference(const Reader& reader, Next&& next)
     return character;
 }
 
-// Takes a character reference or a predefined entity off a text that begins behind the "&".
+// Takes a character reference or a predefined entity off a text that begins after the "&".
 std::uint32_t takeReference(const Reader& reader, std::string_view& text);
 
 } // namespace vyr::xml

@@ -21,7 +21,7 @@
 
 namespace vyr::xml {
 
-// Each answers 0 to go on. Any may be nullptr; the unnamed slots are the driver's.
+// Each returns 0 to continue. Any may be nullptr; the unnamed slots are the driver's.
 struct SaxHandlers
 {
     using Reserved = void (*)();

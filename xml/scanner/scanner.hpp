@@ -21,8 +21,8 @@
 // closeElement, endElement or discardElement. Only those compare an end tag with its start tag.
 //
 // A failure raises its message with line and position; the decoder raises its own through fail. While the world's error routine
-// is failSilently, as during an attempt, no position is noted. After a failure the scanner is good for Bookmark::rewind and for
-// its destructor.
+// is failSilently, as during an attempt, no position is noted. After a failure only Bookmark::rewind and the destructor may be
+// used.
 //
 // Time and memory are in proportion to the document. What is not taken fresh from the input (entities, text that is read again,
 // declarations copied into kept elements, each use of a long namespace name) counts against a budget of 64 MiB and 100 for each
@@ -65,7 +65,7 @@ public:
     // Reads all that precedes the root element. Its start tag is then pending.
     Tag& readProlog();
 
-    // Leaves the input behind the last octet read, for the caller to close it. The destructor does so too.
+    // Leaves the input after the last octet read, for the caller to close it. The destructor does so too.
     void finish() { reader_.handBack(); }
 
     // ---- The pending item ----
@@ -84,7 +84,7 @@ public:
     // Of the innermost open element: the pending start tag, if one is pending.
     Tag& tag() const { return *open_; }
 
-    // Of the pending tag, whichever kind it is. That of an end tag has no namespace, and is good until the next item is read.
+    // Of the pending tag, whichever kind it is. That of an end tag has no namespace, and is valid until the next item is read.
     const Name& tagName() const { return isEndTag() ? endTag_ : open_->name; }
 
     // Change the pending item without reading. A character that is set may be any.
@@ -121,13 +121,13 @@ public:
             reader_.source.isAfterSpace = false;
     }
 
-    // The pending character in UTF-8 and, if that is ASCII, as many of the plain ASCII characters behind it as lie at hand.
-    // These are consumed: go on with next. Good until then. word takes no spaces along, so it suits every white-space mode.
+    // The pending character in UTF-8 and, if it is ASCII, the plain ASCII characters that follow it in the window. These are
+    // consumed: continue with next. Valid until then. word includes no spaces, so it suits every white-space mode.
     std::string_view run();
     std::string_view word();
 
-    // The octets behind the pending character, as far as they lie at hand, for long runs of digits. pass consumes some that are
-    // letters or digits; go on with next.
+    // The octets that follow the pending character in the window, for long runs of digits. pass consumes some that are letters
+    // or digits; continue with next.
     std::string_view ahead() const
     {
         const Source& source = reader_.source;
@@ -143,14 +143,14 @@ public:
         return asOctets(isInWindow() ? std::string_view{source.at - 1, source.end} : utf8());
     }
 
-    // The pending character alone. Good until this is called again, or run or word.
+    // The pending character alone. Valid until this is called again, or run or word.
     std::string_view utf8();
 
     // Reads a name that begins with the pending character and resolves it like an element's; then reads the next item. The
-    // name's text is good until the next call of readQName, captureContent or expandedValue.
+    // name's text is valid until the next call of readQName, captureContent or expandedValue.
     Name readQName();
 
-    // ---- Ending elements. None of these reads the item behind the element, and no tag is pending afterwards ----
+    // ---- Ending elements. None of these reads the item after the element, and no tag is pending afterwards ----
 
     // Unless the element is empty: skips pending white space and demands the element's end tag. Then endElement.
     void closeElement(Tag& tag)
@@ -186,20 +186,20 @@ public:
 
     // ---- Elements as text ----
 
-    // Behind a start tag: reads the content without making items of it, up to the element's end tag, which is then pending.
+    // After a start tag: reads the content without making items of it, up to the element's end tag, which is then pending.
     // Nested tags are counted, not compared, and characters are not checked: captured text may hold any octet, 0 too.
     void skipContent();
 
     // The same, and gives the content as it was written, with declared entities replaced. More octets than the limit raise
-    // "The buffer is too small". Good until the next call of captureContent, readQName or expandedValue.
+    // "The buffer is too small". Valid until the next call of captureContent, readQName or expandedValue.
     std::string_view captureContent(std::size_t limit = SIZE_MAX);
 
     // A start tag, and a whole element whose end tag was read last, exactly as they stand in the input. Nothing unless the text
-    // lies in the current block and the document declares no entity. Good until the next item is read.
+    // lies in the current block and the document declares no entity. Valid until the next item is read.
     std::optional<std::string_view> verbatimTag(const Tag& tag) const { return verbatim(tag, tag.endOffset); }
     std::optional<std::string_view> verbatimElement(const Tag& tag) const { return verbatim(tag, lastTagEnd_); }
 
-    // Behind the ">" of the last tag, counted like Tag::offset.
+    // After the ">" of the last tag, counted like Tag::offset.
     std::uint64_t lastTagEnd() const { return lastTagEnd_; }
 
     // Calls visit(const Declaration&) for each declaration in force, the newest first, and charges their length.
@@ -215,7 +215,7 @@ public:
 
     // ---- Attributes ----
 
-    // The value with its references replaced and its white space as written. Good as long as captureContent's result.
+    // The value with its references replaced and its white space as written. Valid as long as captureContent's result.
     std::string_view expandedValue(const Attribute& attribute);
 
     // The value as XML text again, in quotes: its size, and writing that many octets. The result is their end.
@@ -240,7 +240,8 @@ public:
     InputPosition lastPosition() const { return reader_.lastPosition(); }
 
     // Counts work that the input's length does not bound. Beyond the budget this raises "Too complex XML document", and so does
-    // every later charge and rewind: that failure of an attempt is no mismatch. Scanners of nested calls share the budget.
+    // every later charge and rewind: an attempt that fails so is not just a mismatch. Scanners of nested calls share the
+    // budget.
     void charge(std::uint64_t octets) { reader_.charge(octets); }
 
     // For an attempt that has failed, with the octets that are read again. Failures multiply inside other attempts and through
@@ -254,7 +255,7 @@ public:
 
     // ---- The rest of the call ----
 
-    // Calls use(Input&) with the input standing behind the last octet read, so that it may be closed and opened again there.
+    // Calls use(Input&) with the input standing after the last octet read, so that it may be closed and opened again there.
     template <class Use>
     void lendInput(Use&& use)
     {
@@ -386,7 +387,7 @@ private:
     const std::size_t scopeDepth_;
 };
 
-// A place to come back to, for trying one reading after another.
+// A saved scanner position, for backtracking.
 //
 //     Bookmark bookmark{scanner};
 //     while (attempt([&] { decode(candidate); }) != 0) {

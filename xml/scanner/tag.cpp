@@ -24,7 +24,7 @@ void Scanner::readAnyName(Name& name)
     name = {{reader_.keep(text.text, elements_), text.position}, text.text.find(':') + 1, nullptr};
 }
 
-// Behind "<".
+// After "<".
 void Scanner::readStartTag()
 {
     Source& source = reader_.source;
@@ -51,7 +51,7 @@ void Scanner::readStartTag()
     item_ = startTagItem;
 }
 
-// The rest of a start tag behind its name.
+// The rest of a start tag after its name.
 void Scanner::readAttributes(Tag& tag)
 {
     attributes_.clear();
@@ -149,7 +149,7 @@ void Scanner::resolveInValue(std::size_t start, InputPosition position, bool isF
     if (name.text.empty()) fail(Row::xmlBadEntityReference);
     if (!name.text.starts_with('#') && !predefinedEntity(name.text)) {
         entities_.enter(name, true);
-        // A CR in front of the reference must not join an LF behind it. Read as a value it is a space, so it becomes one now.
+        // A CR in front of the reference must not join an LF after it. Read as a value it is a space, so it becomes one now.
         const bool followsCr = markup_.view().substr(0, start).ends_with('\r');
         markup_.shorten(start - followsCr);
         if (followsCr) markup_.append(' ');
@@ -194,7 +194,7 @@ inline void Scanner::finishEndTag()
     item_ = endTagItem;
 }
 
-// Behind "</". The name of an end tag that fits the innermost element is that element's own text, so that requireEndTag only
+// After "</". The name of an end tag that fits the innermost element is that element's own text, so that requireEndTag only
 // has to compare addresses.
 void Scanner::readEndTag()
 {

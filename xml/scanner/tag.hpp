@@ -21,7 +21,7 @@ namespace vyr::xml {
 // A qualified name as it was written. It is a run of name octets; whether it is a proper XML name, checkXmlName says.
 struct Name : Text
 {
-    std::size_t localStart; // behind the first colon; 0 without one
+    std::size_t localStart; // after the first colon; 0 without one
     const char* namespaceName;
 
     bool hasPrefix() const { return localStart != 0; }

@@ -7,7 +7,7 @@
 
 namespace vyr {
 
-// What stands before an arc, as far as names and ranges depend on it.
+// The arcs before an arc, as far as its names and range depend on them.
 enum class ArcPlace : std::uint8_t
 {
     first,

@@ -24,7 +24,7 @@ struct CharacterStyle
     bool referencesCr = true;         // &#xD;: XML parsers turn a CR itself into LF
     bool escapesQuote = false;        // &quot;
     bool isAttribute = false;         // TAB and LF as references too, and no control characters
-    bool refusesControls = false;     // row 173 in place of <bel/>
+    bool refusesControls = false;     // Row::xmlBadStringCharacter in place of <bel/>
     bool leavesNamespace = false;     // <bel xmlns=""/>, unless there is a prefix
     std::string_view controlPrefix{}; // <prefix:bel/>
 };
@@ -71,7 +71,7 @@ inline void writeCharacters(XmlWriter& out, std::span<const std::uint8_t> text, 
 void writeWideCharacters(XmlWriter& out, const std::uint8_t* characters, std::size_t count, int width,
                          const CharacterStyle& style);
 
-// BASE64 of the UTF-8 of a string, on one line. Any character of up to 31 bits will do, but for surrogates, FFFE and FFFF.
+// BASE64 of the UTF-8 of a string, on one line. Any character of up to 31 bits is allowed, except surrogates, FFFE and FFFF.
 void writeCharactersAsBase64(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8);
 void writeWideCharactersAsBase64(XmlWriter& out, const std::uint8_t* characters, std::size_t count, int width);
 

@@ -62,7 +62,7 @@ void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets);
 
 // ---- Numbers ----
 
-// number * 10 + digit. Raises row 11 beyond 64 bits.
+// number * 10 + digit. Raises Row::unsignedTooLong beyond 64 bits.
 inline std::uint64_t appendDigit(VyrGlobal& world, std::uint64_t number, std::uint32_t digit)
 {
     constexpr std::uint64_t most = UINT64_MAX / 10;

@@ -1,4 +1,4 @@
-// What stands before the root element, and the application's settings for it.
+// The prolog before the root element, and the application's settings for it.
 #include "vyr/xml.h"
 #include "xml/text/writer.hpp"
 

@@ -1,6 +1,7 @@
 // Times as XML text: the characters of their value notation. A value that cannot be written ends the call.
 //
-// Fields are held against their ranges unless the call has NOCONSTRAIN. Under CXER a GeneralizedTime or UTCTime must be in UTC.
+// Fields are checked against their ranges unless the call has NOCONSTRAIN. Under CXER a GeneralizedTime or UTCTime must be in
+// UTC.
 #pragma once
 
 #include <string_view>
@@ -16,7 +17,7 @@ StructText writeTime(XmlWriter& out, const VyrTimeStruct& time, TimeType type);
 // A GeneralizedTime or UTCTime that is held as text, in the same form: with minutes and seconds, without zeros at the end.
 void writeTimeText(XmlWriter& out, std::string_view text, TimeType type);
 
-// TIME, DATE, DURATION and their kin as CXER wants them.
+// TIME, DATE, DURATION and the other ISO 8601 types in their CXER form.
 void writeCanonicalIsoTime(XmlWriter& out, std::string_view text);
 
 } // namespace vyr

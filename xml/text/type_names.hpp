@@ -63,7 +63,7 @@ enum class TypeAttribute : std::int16_t
 {
     userFunction = 0, // function that writes or reads the value's content
     usesContext = 1,  // number of the context that the user function gets
-    isContext = 2,    // number of the context that remembers where values of this type lie
+    isContext = 2,    // number of the context that records the addresses of this type's values
     elementLimit = 3, // SET OF, SEQUENCE OF: most elements to keep
     secondRoot = 5,   // SET, SEQUENCE: index of the first component after the second extension marker
     elementName = 6   // text that names the type's elements in place of its name

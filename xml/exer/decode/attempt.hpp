@@ -4,14 +4,14 @@
 //         if (Attempt{decoder, type, place, embedded}.succeeds([&] { read(candidate); })) return;
 //
 // An attempt that fails leaves nothing behind: no message, no block, no note of a component relation, no embedded text; the
-// place is zeroed and the scanner stands where it stood. One that succeeds has built its part of the value for good.
+// place is zeroed and the scanner stands where it stood. One that succeeds keeps what it has built.
 //
-// A caller's area takes no block back, and must hold any value that fits. So there the outermost attempt is a dry run in
+// A caller's area can't reuse freed blocks, and must hold any value that fits. So there the outermost attempt is a dry run in
 // working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
 // the blocks of failed attempts until it is cleaned.
 //
-// Failures and what is read again count against the scanner's budgets, which end documents that are made to be tried in 2^n
-// ways.
+// Failures and what is read again count against the scanner's budgets, which stop documents that are crafted to need 2^n
+// attempts.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ public:
     // type, place: what the work writes, still zeroed. embedded: the list that it may add texts to, or nullptr.
     Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, CollectedList* embedded);
 
-    // A failure that another candidate would not mend (memory, the nesting limit, input) is raised again.
+    // A failure that no other candidate could avoid (memory, the nesting limit, input) is raised again.
     template <class Work>
     bool succeeds(Work&& work)
     {

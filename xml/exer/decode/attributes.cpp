@@ -28,7 +28,7 @@ void Structure::readAttributes(xml::Tag& tag)
         } else if (const std::size_t index = findAttribute(name); index < components_.size()) {
             readAttribute(index, attribute);
         } else if (isControl) {
-            continue; // type is for a CHOICE in the content; the others are hints for validators
+            continue; // "type" is for a CHOICE in the content; the others are hints for validators
         } else if (others && isAllowed(*others->component.type, name)) {
             part_.enter(*others->component.plan);
             if (attribute.isRepeated) scanner_.fail(Row::exerAttributeRepeated, name);

@@ -43,7 +43,7 @@ void* BlockLog::allocate(VyrGlobal* world, std::size_t size, int root)
     return block;
 }
 
-// The youngest first, which costs a manager least.
+// Frees the newest first, which is cheapest for the manager.
 void BlockLog::freeTo(VyrGlobal& world, std::size_t size)
 {
     while (blocks_.size() > size) {

@@ -1,4 +1,4 @@
-// The blocks that a value gets during attempts, so that those of a failed attempt can be freed again.
+// Logs the blocks that a value gets during attempts (tentative decodes), so that those of a failed attempt can be freed again.
 //
 //     const Restore manager{world.memMgr, log.table()};
 //     const std::size_t before = log.size();
@@ -21,7 +21,7 @@ class BlockLog
 public:
     explicit BlockLog(VyrGlobal& world);
 
-    // The log that stands in front of the world's manager, or nullptr. Nested decodes share that of the call around them.
+    // The log in front of the world's manager, or nullptr. Nested decodes share the log of the outer call.
     static BlockLog* active(const VyrGlobal& world);
 
     const VyrMemMgrTable* table() const { return &table_; }

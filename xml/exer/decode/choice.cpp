@@ -184,7 +184,7 @@ private:
         return none;
     }
 
-    // The last candidate is no attempt: what is wrong with it is reported.
+    // The last candidate is not decoded tentatively: its errors are reported.
     [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
     {
         const auto read = [&] { readPart(frame_, enter(index), placeOf(index)); };
@@ -203,7 +203,7 @@ private:
 
     // ---- By type ----
 
-    // Nothing without the attribute; none when it names no alternative.
+    // nullopt without the attribute; `none` when it names no alternative.
     std::optional<std::size_t> readTypeAttribute()
     {
         const char* const control = decoder_.types.controlNamespace;
@@ -228,7 +228,7 @@ private:
         return std::nullopt;
     }
 
-    // The alternative has the element of the CHOICE for its own.
+    // The alternative uses the element of the CHOICE as its own.
     void readAsContent(std::size_t index)
     {
         const Type& type = enter(index);
@@ -254,7 +254,7 @@ private:
             if (scanner_.isCharacter() && !scanner_.isSpace() && !mayBeginWith(*alternative.type, scanner_.character()))
                 continue;
 
-            // The constraints of the last one decide nothing: they are checked with the whole value, if the call wants that.
+            // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
             const auto read = [&] { readWholeText(index); };
             const bool isLast = position + 1 == alternatives_.size();
             if (isLast ? Attempt{decoder_, *alternative.type, placeOf(index), nullptr}.succeeds(read)

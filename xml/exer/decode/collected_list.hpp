@@ -2,7 +2,7 @@
 // USE-ORDER, and ANY-ATTRIBUTES.
 //
 //     CollectedList texts{decoder, component};
-//     texts.addText();                          behind each child element
+//     texts.addText();                          after each child element
 //     texts.moveTo(value + offset);             at the end
 #pragma once
 
@@ -24,7 +24,7 @@ public:
     const Type& elementType() const { return *component.type->element; }
     std::uint64_t count() const { return count_; }
 
-    // The zeroed place of one more element, good until the next.
+    // The zeroed place of one more element, valid until the next.
     std::uint8_t* add();
 
     // Reads the pending characters, which may be none, as one more embedded text.
@@ -33,7 +33,7 @@ public:
     // Forgets the later elements. Their blocks are the caller's to free.
     void shorten(std::uint64_t count);
 
-    // Raises row 28 when they are too many for the list.
+    // Raises Row::sizeOfList when they are too many for the list.
     void moveTo(std::uint8_t* place);
 
     const Component& component;

@@ -1,4 +1,4 @@
-// The entry of the decoder, and the function that links it.
+// The entry point of the E-XER decoder, and the function that links it.
 #include "coder/decode/decode_call.hpp"
 #include "coder/trace/record.hpp"
 #include "core/base/globals.hpp"

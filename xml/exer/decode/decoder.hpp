@@ -10,7 +10,7 @@
 //     <price currency="EUR">12.50</price>
 //                           ^    ^
 //                           |    pending when the routine returns
-//                           pending when it begins. Behind <price/> nothing is pending, and in an attribute value the end of
+//                           pending when it begins. After <price/> nothing is pending, and in an attribute value the end of
 //                           the value is "nothing" too
 //
 // An UNTAGGED value, an item of a LIST and an attribute are read by the same routines; they just stop at the first item that is
@@ -42,7 +42,7 @@ enum FrameFlags : unsigned
     isSharedText = 0x4, // it is the text of an element that belongs to an enclosing value; no element stands for a character
     isEmbedded = 0x8,   // a text of EMBED-VALUES: WHITESPACE does not apply
     isGuessed = 0x10,   // the alternative taken for an unknown type name: what it does not know is no error
-    isTypeKnown = 0x20  // an enclosing CHOICE has judged the type identification attribute
+    isTypeKnown = 0x20  // an enclosing CHOICE has handled the type identification attribute
 };
 
 } // namespace vyr::dex
@@ -54,7 +54,7 @@ struct VyrExerDecFrame
     std::uint8_t* place;                         // see ValueBuilder
     vyr::xml::Tag* tag = nullptr;                // of the element whose content the value is; nullptr for attributes and items
     unsigned flags = 0;                          // FrameFlags
-    vyr::dex::CollectedList* embedded = nullptr; // takes the text behind each child element (EMBED-VALUES)
+    vyr::dex::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
     const vyr::dex::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
     vyr::xml::Attribute* attribute = nullptr;    // for an item of ANY-ATTRIBUTES
 
@@ -98,7 +98,8 @@ public:
         ++elementsRead;
     }
 
-    // An element that is only a name, as <true/>, at the pending start tag; and one that nobody wants. Both read the next item.
+    // At the pending start tag: consume an element that is only a name, like <true/>, or skip any element. Both read the next
+    // item.
     void passEmptyElement();
     void skipElement();
 
@@ -150,7 +151,7 @@ void copyDefault(Decoder& decoder, const Type& type, std::uint8_t* place, const 
 
 inline bool isContentEmpty(const xml::Scanner& scanner) { return scanner.isNothing() || scanner.isEndTag(); }
 
-// Whether the content is empty and the value has got the default for that. White space is content.
+// If the content is empty, stores the DEFAULT-FOR-EMPTY value and returns true. White space is content.
 inline bool takesDefault(ValueFrame& frame)
 {
     if (!frame.type.hasDefaultForEmpty || !isContentEmpty(frame.decoder.scanner)) return false;
@@ -163,7 +164,7 @@ inline bool takesDefault(ValueFrame& frame)
 inline constexpr std::uint64_t longestValue = INT32_MAX;
 
 // The most bits, characters or elements that a value may have: what its place has room for, and what the size constraint allows
-// where the table asks decoders to look.
+// where the table asks decoders to check it.
 inline std::uint64_t limitOf(const Decoder& decoder, const TypePlan& type, const std::uint8_t* place)
 {
     constexpr unsigned checked = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;

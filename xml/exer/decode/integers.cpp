@@ -91,7 +91,7 @@ private:
     {
         for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
             addDigit(scanner_.character());
-            // Behind the first digit that is not 0 the spelling is settled.
+            // After the first digit that is not 0 the spelling is settled.
             if (!spelling_.isZero) scanner_.pass(appendDigits(magnitude_, asOctets(scanner_.ahead())));
         }
     }

@@ -72,7 +72,7 @@ private:
 struct ElementForm
 {
     std::uint64_t limit = longestValue;
-    std::size_t terminator = 0; // 1: messages count a NUL behind the text
+    std::size_t terminator = 0; // 1: messages count a NUL after the text
     bool isInPlace = false;     // the tags take their room first
     bool isAsWritten = false;   // VYR_EXER_RAW_COPY
 };
@@ -120,7 +120,7 @@ void readAnyElement(ValueFrame& frame)
     };
     if (frame.has(atStartTag)) return placeText(decoder, type, frame.place, elementText(decoder, *frame.tag, form));
 
-    // As the content of another element, the value has its own still to come.
+    // When the value is the content of another element, its own start tag has not been read yet.
     decoder.scanner.skipSpace();
     decoder.requireStartTag();
     xml::Tag& tag = decoder.scanner.tag();

@@ -1,6 +1,6 @@
 // XML that a value keeps as text: ANY-ELEMENT (X.693 19), ANY-ATTRIBUTES (18), unknown extensions, and open types.
 //
-// The texts are good until the next one is read.
+// The texts are valid until the next one is read.
 #pragma once
 
 #include <string_view>

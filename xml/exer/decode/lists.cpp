@@ -103,12 +103,12 @@ private:
                 complete();
                 passPart(items, item_);
             }
-            // An item that has read no element would be followed by the same for ever.
+            // An item that consumed no element would repeat for ever.
             if (decoder_.elementsRead == before) scanner_.fail(Row::xmlComponentUnknown, scanner_.tag().name);
         }
     }
 
-    // In a list with an element of its own, an item is asked to read whatever comes: it may know extensions.
+    // In a list with its own element, any child is passed to the item, which may accept it as an extension.
     bool mayBegin(const xml::Name& name) const
     {
         if (item_.info.is(VYR_EXER_ANY_ELEMENT)) return isAllowed(item_, name);

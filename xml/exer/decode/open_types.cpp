@@ -53,7 +53,7 @@ Octets keepElement(Decoder& decoder)
 
 // ---- Open types and ANY ----
 
-// Out of line, like the other rare ways: their locals would lie on the stack at each level of nested open types.
+// Out of line, like the other rare paths: their locals would lie on the stack at each level of nested open types.
 [[gnu::noinline]] Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
 {
     if (frame.has(atStartTag)) return asOctets(elementText(frame.decoder, *frame.tag));
@@ -106,7 +106,7 @@ void readOpenType(ValueFrame& frame, bool isBase64)
 
 // ---- CONTAINING ----
 
-// Hands the scanner's input to the kit. Whatever fails meanwhile, the scanner gets it back: this may be an attempt.
+// Lends the scanner's input to readContaining. The scanner gets it back even after a failure, because this may be an attempt.
 struct LentInput
 {
     template <class Use>

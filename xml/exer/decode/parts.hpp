@@ -16,14 +16,14 @@ inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* pl
     ValueFrame{whole.decoder, type, place, whole.tag, 0, whole.embedded}.read();
 }
 
-// The elements of an UNTAGGED constructed value are children of the same element, so it has read the texts behind them itself.
+// An UNTAGGED constructed value's elements are children of the same element, so it has already read the texts after them.
 inline void passPart(const ValueFrame& whole, const Type& type)
 {
     if (type.hasElement) whole.decoder.scanner.nextMarkup();
     if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
 }
 
-// Hides the pending item, for an UNTAGGED value that no element has begun.
+// Hides the scanner's pending item, for an UNTAGGED value that has no elements in the document.
 class EmptyContent
 {
 public:

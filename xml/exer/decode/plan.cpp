@@ -36,7 +36,7 @@ public:
 private:
     Info infoAt(std::size_t index) const { return index < maker_.table.typeCount ? exer::infoOf(table_, index) : Info{}; }
 
-    // The scanner delivers the first entry of a name.
+    // For a namespace that the table lists twice, the scanner returns the address of the first entry.
     const char* namespaceAt(std::uint16_t index) const
     {
         const char* const name = exer::namespaceName(table_, index);

@@ -1,4 +1,4 @@
-// The E-XER decoder's part of the plan: each type with its routine, its encoding instructions and the names that it goes by.
+// The E-XER decoder's part of the plan: each type with its routine, its encoding instructions and its names.
 #pragma once
 
 #include <cstdint>
@@ -61,7 +61,7 @@ inline bool Type::takesElements(std::size_t index) const
 
 struct Types
 {
-    // A value that stands alone has its record of the E-XER table at its PDU number, not at its type index.
+    // A root value has its record of the E-XER table at its PDU number, not at its type index.
     const Type& ofPdu(int pdu, const TypePlan& plan) const
     {
         const auto number = static_cast<std::size_t>(pdu);
@@ -71,7 +71,7 @@ struct Types
     std::span<const Type> byIndex;
     std::span<const Type> byPdu;
     const char* controlNamespace;           // of the attributes nil and type
-    const char* controlCharactersNamespace; // of <bel/> and its kin, where they are qualified
+    const char* controlCharactersNamespace; // of <bel/> and the like, where they are qualified
 };
 
 const Types& typesOf(VyrGlobal& world);

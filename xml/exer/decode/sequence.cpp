@@ -69,7 +69,7 @@ private:
         return none;
     }
 
-    // The last candidate is no attempt: what is wrong with it is reported.
+    // The last candidate is not decoded tentatively: its errors are reported.
     [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
     {
         while (!components_[index].isRequired) {
@@ -82,7 +82,7 @@ private:
         return index;
     }
 
-    // An element of no component. False: it ends the components, and may be the enclosing value's.
+    // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
         if (skipsUnknown()) {

@@ -46,7 +46,7 @@ private:
         }
     }
 
-    // A component that has come already is found only when no other will do.
+    // A component that was already read matches only when no other does.
     std::size_t find(const xml::Name& name) const
     {
         if (info_ && info_->names) {
@@ -59,7 +59,7 @@ private:
         return index != none ? index : search(0, name, true);
     }
 
-    // Goes round from the component behind the last one read, and leaves out the first steps.
+    // Searches cyclically from the component after the last one read, skipping the first `steps`.
     std::size_t search(std::size_t steps, const xml::Name& name, bool amongSeen) const
     {
         for (; steps < components_.size(); ++steps) {
@@ -70,7 +70,7 @@ private:
         return none;
     }
 
-    // The last candidate is no attempt: what is wrong with it is reported.
+    // The last candidate is not decoded tentatively: its errors are reported.
     [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
     {
         for (;;) {
@@ -84,7 +84,7 @@ private:
         return index;
     }
 
-    // An element of no component. False: it is the enclosing value's.
+    // Handles an element that matches no component. False: it belongs to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
         if (type_.plan->isExtensible) {

@@ -104,7 +104,7 @@ private:
         return scanner_.isCharacter() || (takesControls && scanner_.isStartTag() && takeControlElement());
     }
 
-    // X.680 12.15.5: <bel/> and its kin become the pending character.
+    // X.680 12.15.5: an element for a control character, like <bel/>, becomes the pending character.
     [[gnu::noinline]] bool takeControlElement() const
     {
         Decoder& decoder = frame_.decoder;
@@ -195,7 +195,7 @@ void readBase64String(ValueFrame& frame)
     characters.place();
 }
 
-// Each variant for BASE64 has that for text behind it.
+// Each BASE64 variant is followed by its text variant in the numbering.
 void readVariant(ValueFrame& frame, int base64)
 {
     const bool isAnyElement = frame.type.readsStartTag;

@@ -128,7 +128,7 @@ void Structure::passUnknown()
     if (frame_.embedded) frame_.embedded->addText();
 }
 
-// The text behind it goes too, so that embedded texts and elements still alternate.
+// Also skips the text after it, so that embedded texts and elements still alternate.
 void Structure::skipChild()
 {
     decoder_.skipElement();

@@ -43,7 +43,7 @@ protected:
     }
     bool tryComponent(std::size_t index);
 
-    // The pending element is one of a newer version: it is kept or dropped.
+    // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
     void skipChild();
     void skipChildren();
@@ -58,7 +58,7 @@ protected:
     bool hasAllMandatory() const;
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
-    // Whether all that stands up to the end tag is this value's.
+    // Whether everything up to the end tag belongs to this value.
     bool ownsContent() const { return type_.hasElement && frame_.tag && !frame_.tag->isEmpty && !isNil_; }
 
     ValueFrame& frame_;

@@ -1,4 +1,4 @@
-// The text of a simple value, collected in working memory before it gets its place.
+// The text of a simple value, collected in working memory before it is stored in the value.
 //
 //     Collected text{decoder, decoder.text, limitOf(frame)};
 //     readCharacters(frame, text);
@@ -25,7 +25,7 @@ public:
         octets.clear();
     }
 
-    // The most that a text may take while it is read. Where the value's memory is limited, so is that.
+    // The most working memory for a text: bounded when the value's memory is.
     static std::uint64_t workingRoom(const VyrGlobal& world)
     {
         return 2 * std::uint64_t{world.block->budgets.memoryLimit} + 256;
@@ -84,11 +84,11 @@ private:
 };
 
 // A name, a number or a time, in UTF-8, with the place where it begins. isWord: white space ends it, and that before it is
-// skipped. Otherwise it is all text up to the next markup, with the type's WHITESPACE applied. Good until the next text is
+// skipped. Otherwise it is all text up to the next markup, with the type's WHITESPACE applied. Valid until the next text is
 // read.
 xml::Text readToken(ValueFrame& frame, bool isWord);
 
-// The pending ASCII characters up to white space, at most the given number. Good until the next text is read.
+// The pending ASCII characters up to white space, at most the given number. Valid until the next text is read.
 std::string_view readAsciiWord(Decoder& decoder, std::size_t most);
 
 // Octets as hexadecimal digits and as BASE64 (X.693 21). Both demand that white space or markup follows.

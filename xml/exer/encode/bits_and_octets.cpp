@@ -7,7 +7,7 @@
 namespace vyr::exer::encode {
 namespace {
 
-// Hands use the name of each bit that is set. False at the first that has none.
+// Calls use with the name of each bit that is set. False at the first that has none.
 template <class Use>
 bool forNamesOfBits(const ValueFrame& frame, Item bits, Use use)
 {

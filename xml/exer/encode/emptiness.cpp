@@ -124,7 +124,7 @@ bool addsNoContent(const ValueFrame& frame)
     const Info info = frame.info();
     const bool isUntagged = info.is(VYR_EXER_UNTAGGED);
 
-    // What its own default or comments make of it is for writeElement to say.
+    // A default or comments of its own may add content; writeElement decides that.
     const VyrExerTypeExtra& extra = info.extra();
     if (extra.defaultForEmpty || extra.beforeTag || extra.beforeValue || extra.afterValue || extra.afterTag) return false;
 

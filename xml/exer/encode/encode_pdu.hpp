@@ -1,4 +1,4 @@
-// The entry of the E-XER encoder, which vyrEncode reaches through the world. encoder.hpp tells how it works.
+// The entry point of the E-XER encoder, which vyrEncode reaches through the world. encoder.hpp tells how it works.
 #pragma once
 
 #include <cstdint>

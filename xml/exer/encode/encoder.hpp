@@ -132,7 +132,7 @@ inline void writeContent(ValueFrame& frame)
 
 inline bool mayBreakLines(const ValueFrame& frame) { return !frame.encoder.out.isCompact() && !frame.stands(inMixedContent); }
 
-// The list that it is an item of has begun a line for it, although it has no element.
+// An item without an element of its own, for which its list has nevertheless begun a line.
 inline bool isBareItem(const ValueFrame& frame)
 {
     return frame.name.empty() && frame.parent && frame.parent->info().has(VYR_EXER_TAGGED_ITEMS) &&
@@ -155,7 +155,7 @@ inline void checkMarkupFits(const ValueFrame& frame)
 
 // ---- start_tag.cpp ----
 
-// From behind the name up to the closing bracket, without it. Returns whether there is no content to write.
+// Writes from after the name up to the closing bracket, without it. Returns whether there is no content to write.
 bool writeAttributes(ValueFrame& frame);
 
 // Up to the "=". Declares the namespace, and refuses a second attribute of that name.
@@ -256,7 +256,7 @@ void declareQNames(const ValueFrame& frame);
 
 // ---- kept_xml.cpp ----
 
-// What a decoder did not know. holder: the last addition or alternative. The first returns whether there are elements too.
+// Unknown extensions. holder: the last addition or alternative. The first function returns whether there are elements too.
 bool writeKeptAttributes(const ValueFrame& holder);
 bool writeKeptElements(const ValueFrame& holder);
 void writeKeptAlternative(const ValueFrame& holder);

@@ -10,7 +10,7 @@ std::uint32_t& NameStack::newestWith(std::string_view uri, std::string_view loca
 {
     if (buckets().empty()) return newest_;
 
-    // FNV-1a from a start that the sender of a value can't know.
+    // FNV-1a with a seed that the sender of a value can't know.
     std::uint64_t hash = reinterpret_cast<std::uintptr_t>(this);
     for (const std::string_view text : {uri, std::string_view{" "}, localName})
         for (const char octet : text) hash = (hash ^ static_cast<std::uint8_t>(octet)) * 0x100000001B3;

@@ -1,5 +1,5 @@
-// Names that come and go in the order of a stack: the namespaces in scope, the attributes of a start tag. Values decide how
-// many there are, so beyond a few they are hashed. The texts are not copied.
+// A stack of names: the namespaces in scope, or the attributes of a start tag. The value decides how many there are, so beyond
+// a few they are hashed. The texts are not copied.
 #pragma once
 
 #include <cstdint>

@@ -24,13 +24,13 @@ void putPrefix(XmlWriter& out, Prefix prefix)
 
 // ---- What the root element declares ----
 
-// Walks a value as the encoder will, but passes over whatever is wrong with it: the encoder reports that with its path.
+// Walks a value as the encoder will, but ignores its errors: the encoder reports them later, with their path.
 class Namespaces::Marker
 {
 public:
     Marker(Namespaces& namespaces, const Types& types) : namespaces_{namespaces}, world_{namespaces.world_}, types_{types} {}
 
-    // A default namespace would become that of such a QName.
+    // A default namespace would capture such a QName.
     bool hasQNameWithoutNamespace = false;
 
     void markValue(const Type& type, const std::uint8_t* at, bool inAttribute)

@@ -2,8 +2,9 @@
 //
 // The root element declares the namespaces of the table that the value uses; a walk before its start tag finds them. Any other
 // namespace, such as that of a QName, is declared by the start tag that needs it first and stays in scope until that element
-// ends. One without a prefix gets the base prefix and its position among these. A document that holds a QName without
-// namespace has no default namespace; that all elements are qualified, the table promises when it allows one.
+// ends. Such a namespace without a prefix gets the base prefix plus its position among them. A document that holds a QName
+// without a namespace has no default namespace. A table that allows a default namespace promises that all elements are
+// qualified.
 //
 //     const Binding binding = namespaces.ofAttribute(index);
 //     namespaces.declare(binding);          writes xmlns:p="..." unless it is in scope

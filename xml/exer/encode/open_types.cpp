@@ -59,7 +59,7 @@ void checkSize(const ValueFrame& string, std::uint64_t length)
         string.encoder.fail(Row::sizeExceeded, length);
 }
 
-// The size of the string still bounds what would be in it.
+// The size constraint of the string still applies to the contents, although they are written inline.
 void writeInline(ValueFrame& frame, const ValueFrame& string)
 {
     XmlWriter& out = frame.encoder.out;

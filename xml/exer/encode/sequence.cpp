@@ -27,7 +27,7 @@ public:
     std::uint64_t taken() const { return taken_; }
     std::uint64_t count() const { return elements_.count(); }
 
-    // Hands the next element to use. Messages name the list, wherever the walk stands.
+    // Calls use with the next element. Messages name the list, wherever the walk currently is.
     template <class Use>
     auto take(unsigned context, Use&& use)
     {
@@ -184,7 +184,7 @@ private:
             if (isWritten[i] || !isContent(type.components[i])) continue;
             if (type.components[i].plan->pointsAtDefault(whole_.at)) continue; // a decoder filled it in, so no order names it
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
-            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names what a decoder kept
+            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names unknown additions
         }
     }
 

@@ -1,4 +1,4 @@
-// What goes into a start tag behind the name: attributes, nil, the type of an alternative.
+// What goes into a start tag after the name: attributes, nil, the type of an alternative.
 #include <algorithm>
 
 #include "xml/exer/encode/element.hpp"
@@ -130,7 +130,7 @@ bool leavesEmpty(ValueFrame& whole, const Component& component, bool isDefault)
         encoder.tracksAttributes = true;
     if (leading == 0 && info.has(VYR_EXER_HOLDS_UNION)) identifyHeldUnion(whole, part);
 
-    // The default needs no closer look, except that embedded values are compared by their text alone.
+    // A default value needs no further inspection, except that embedded values are compared by their text alone.
     const bool looksAtContent = isDefault == info.is(VYR_EXER_EMBED_VALUES);
     bool isOmitted = leading == 0 || isDefault;
     for (std::size_t i = leading; i < type.components.size() && (isOmitted || i < type.startTagEnd); ++i) {

@@ -80,7 +80,7 @@ public:
             if (const std::uint16_t index = maker_.table.pduMap[i]; index < maker_.table.typeCount)
                 describe(pdus_[i], maker_.plan.types[index], infoOf(table_, i + 1));
 
-        // Types may contain themselves, so what they take from their parts spreads until nothing changes.
+        // Types may be recursive, so facts inherited from components are propagated until nothing changes.
         for (bool changed = true; changed;) changed = inheritAll(types_);
         inheritAll(pdus_);
         for (const std::span<Type> some : {types_, pdus_})

@@ -12,7 +12,7 @@ namespace vyr::exer::encode {
 
 using Routine = void (*)(VyrExerEncFrame*);
 
-// Names in the plan can be read this far, so that a short one is copied in one piece.
+// Names in the plan are padded to this size, so that a short one can be copied with one fixed-size move.
 inline constexpr std::size_t nameRoom = 32;
 
 // When a start tag has to look into the value, for attributes or to learn that there is no content.
@@ -41,7 +41,7 @@ struct Component
     bool isMandatory;
     bool isAttribute;
     bool isAlwaysContent; // mandatory, and with no role in the start tag
-    bool mayBeFilledIn;   // an addition that a decoder points at its DEFAULT value, though it and its group never came
+    bool mayBeFilledIn;   // an addition that a decoder points at its DEFAULT although its group was absent
 };
 
 struct Type

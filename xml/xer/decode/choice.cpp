@@ -10,7 +10,7 @@
 namespace vyr::xer::decode {
 namespace {
 
-// One that is skipped leaves the selector 0.
+// An unknown alternative that is skipped leaves the selector 0.
 [[gnu::noinline]] void readUnknown(Decoder& decoder, const Type& type, std::uint8_t* value)
 {
     if (!type.isExtensible) decoder.input.failWithName(Row::xmlComponentUnknown, decoder.input.name);

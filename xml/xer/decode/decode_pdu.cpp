@@ -7,7 +7,7 @@
 namespace vyr::xer::decode {
 namespace {
 
-// Of the innermost XER decode. An error routine gets nothing but the world.
+// The reader of the innermost XER decode: an error routine gets nothing but the world.
 [[gnu::tls_model("initial-exec")]] constinit thread_local Reader* runningReader = nullptr;
 
 int failAtPosition(VyrGlobal* world, int row, const void* detail)
@@ -51,7 +51,7 @@ struct PduDecoder : Decoder
         if (!isFoundByName) call.identified(call.pdu());
         if (!(world.walkTable->flags & VYR_TABLE_ENUM_NAMES)) raise(world, Row::xmlTableNotUsable);
 
-        // Contents go on counting where their string begins.
+        // For contained values, lines and columns count on from the start of their string.
         input.countFrom(call.isNested && block.errorLine != 0 ? TextPosition{block.errorLine, block.errorColumn}
                                                               : TextPosition{1, 0});
         const Restore running{runningReader, &input};

@@ -47,7 +47,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
         if (hasContent) input.expectEnd(name);
     }
 
-    // The element that the current token opens, as a value that stands alone. The result is its handle.
+    // Reads the element that the current token opens as a top-level value; returns its handle.
     void* readPdu(const Type& type, bool acceptsAlternativeName);
 
     // For types whose values are elements: goes to that element. False for a bare item, whose tag is the current token
@@ -64,7 +64,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
         if (input.token != vyr::xer::decode::Token::start) input.fail(vyr::Row::xmlStartTagExpected);
     }
 
-    // Row 159.
+    // Row::xmlValueExpected.
     [[noreturn, gnu::cold]] void refuseValue(const Type& type)
     {
         input.failWithName(vyr::Row::xmlValueExpected, type.tag.text);
@@ -109,10 +109,10 @@ void readDigitString(Decoder& decoder, const Type& type, std::uint8_t* place, bo
 // character. They are valid until the next read.
 Octets readHexDigits(Decoder& decoder);
 
-// The text from the current token on, up to white space or a tag. Row 159 for more than longest characters.
+// The text from the current token on, up to white space or a tag. Row::xmlValueExpected for more than longest characters.
 std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longest);
 
-// Decimal digits from the current token on; none give 0. Raises row 11 beyond 64 bits.
+// Decimal digits from the current token on; none give 0. Raises Row::unsignedTooLong beyond 64 bits.
 [[gnu::always_inline]] inline std::uint64_t readNumber(Decoder& decoder)
 {
     Reader& input = decoder.input;

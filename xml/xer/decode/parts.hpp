@@ -10,7 +10,7 @@
 
 namespace vyr::xer::decode {
 
-// The type's componentCount when no part has this name.
+// The index of the component or alternative with this name; componentCount when there is none.
 inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
 {
     std::uint32_t index = 0;
@@ -18,7 +18,7 @@ inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
     return index;
 }
 
-// The element whose first tag has been read. value: that it is a part of.
+// Reads the element whose first tag has been read. value: the enclosing SET, SEQUENCE or CHOICE.
 [[gnu::always_inline]] inline void readPart(Decoder& decoder, Frame& frame, const Component& part, std::uint8_t* value)
 {
     const Type& type = *part.xer;

@@ -40,7 +40,7 @@ void planBounds(const VyrControlTable& table, Type& type)
     const bool isInPlace = type.form != Form::pointer && !type.isPointer;
     if (isIdentifier || (!type.element && (isInPlace || type.form == Form::fixed))) type.bound = type.checkedBound = bound;
 
-    // What an extensible type has no fixed room for is not cut.
+    // An extensible type without a fixed capacity is not truncated.
     const bool mayGrow = type.isExtensible && (type.form != Form::varying || type.element);
     if (entry.flags & VYR_TYPE_TRUNCATE && !mayGrow) type.checkedBound = bound;
 }

@@ -104,7 +104,8 @@ public:
         return true;
     }
 
-    // Reads the rest of an end tag. expectEnd raises row 158 for any other token and row 157 for another name.
+    // Reads the rest of an end tag. expectEnd raises Row::xmlEndTagExpected for any other token and Row::xmlEndTagMismatch for
+    // another name.
     void readEndTag();
     void expectEnd(const TagName& expected)
     {

@@ -2,7 +2,7 @@
 //
 //     root components    ...    additions and [[ groups ]]    unknown additions    ...    more root components
 //
-// They come in the order of the table, but for a SET under XER, which may have any order. CXER leaves out no DEFAULT value.
+// They come in the order of the table, except for a SET under XER, which may have any order. CXER leaves out no DEFAULT value.
 #include <algorithm>
 #include <optional>
 
@@ -17,7 +17,7 @@
 namespace vyr::xer::decode {
 namespace {
 
-// What both orders share: reading a component, and an element that is none.
+// Shared by the ordered and the unordered reader: reading a component, and handling an element that matches none.
 class ComponentReader
 {
 public:
@@ -73,7 +73,7 @@ protected:
         input_.fail(row, component.number);
     }
 
-    // row: for a component that is mandatory. One that only CXER wants has its own.
+    // row: the message for a mandatory component. One that only CXER requires gets CXER's own message.
     [[noreturn, gnu::cold]] void refuseAbsence(Row row, const Component& component)
     {
         if (component.isMandatory) refuse(row, component);
@@ -145,7 +145,7 @@ private:
         return nullptr;
     }
 
-    // Reads any tag, and judges the absence of the components that it passes. nullptr: an unknown addition.
+    // Reads any tag, and checks that the components that it skips may be absent. nullptr: an unknown addition.
     [[gnu::noinline]] const Component* match()
     {
         input_.readTag();
@@ -189,7 +189,7 @@ private:
         return &component;
     }
 
-    // Among the root components it turns out to be misplaced when anything but the second root follows.
+    // An unknown element among the root components is an error unless the second root follows it.
     const Component* acceptUnknown(const Component* missing)
     {
         if (section_ == Section::secondRoot || missing) refuseUnknown(input_.name);
@@ -201,7 +201,7 @@ private:
     // Of the last component that was read.
     std::uint32_t groupEnd() const { return next_ != 0 ? type_.firstPart[next_ - 1].groupEnd : 0; }
 
-    // An older sender ends before our additions do, but not inside a group.
+    // An older sender may omit the trailing additions, but not part of a group.
     void checkRest()
     {
         const std::uint32_t inGroup = groupEnd();

@@ -27,7 +27,7 @@ public:
     explicit TagName(std::string_view name);
 
     // How many of these octets agree with the name and a ">" after it: more than the name's length when both are there, just
-    // its length when another octet follows the name. May answer 0 near the end of the octets; else two follow the name.
+    // its length when another octet follows the name. May return 0 near the end of the octets; else two follow the name.
     std::size_t match(const std::uint8_t* octets, std::size_t count) const
     {
         if (count < needed_) return 0;

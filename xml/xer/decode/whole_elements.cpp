@@ -101,7 +101,7 @@ void Capture::passContent()
     }
 }
 
-// From behind the first tag, or from behind its "<".
+// From after the first tag, or from after its "<".
 void Capture::passElement(Token first)
 {
     if (first == Token::opening) first = passTag();

@@ -108,7 +108,7 @@ int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std:
 enum class Start : std::uint8_t
 {
     sameLine,
-    newLine // one level deeper. Whoever writes the enclosing end tag begins a line for it
+    newLine // one level deeper; the writer of the enclosing end tag starts a new line
 };
 
 // The value in a place that holds it or the pointer to it. A NULL pointer ends the call.
@@ -170,7 +170,7 @@ inline std::span<const std::uint8_t> octetsOf(const Piece& piece)
 void writeOctetString(const Element& string, std::span<const std::uint8_t> octets);
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count);
 
-// ---- stored.cpp: what a decoder did not know. holder: the component or alternative that keeps it ----
+// ---- stored.cpp: unknown extensions. holder: the component or alternative that keeps them ----
 
 void writeUnknownAdditions(const Element& holder);
 void writeUnknownAlternative(const Element& holder, Start start);

@@ -13,7 +13,7 @@ namespace {
 
 using Component = vyr::xer::encode::Component;
 
-// An addition that only points at its DEFAULT value never came, and may stand after a mandatory one that is absent.
+// An addition that only points at its DEFAULT value was not in the encoding, and may follow an absent mandatory one.
 bool isThere(const ComponentPlan& component, const std::uint8_t* value)
 {
     return !component.isRemoved && component.isPresent(value) && !(component.isAddition && component.pointsAtDefault(value));

@@ -1,5 +1,4 @@
-// Values that hold another value or its encoding: ANY, open types, deferred values, CONTAINING, and what a decoder did not
-// know.
+// Values that hold another value or its encoding: ANY, open types, deferred values, CONTAINING, and unknown extensions.
 //
 // A stored encoding may have come from a stranger, or from a decoder of other rules. It goes into the document as it is only
 // when it cannot break out of its element.
@@ -120,7 +119,7 @@ void writeAsString(const Element& string, const std::uint8_t* data, std::uint64_
     if (string.out.isTracing) traceText(string, About::length, asText(octets));
 }
 
-// ---- What a decoder did not know ----
+// ---- Unknown extensions ----
 
 // The second component of its holder: a list of encodings, or one.
 Value keptIn(const Element& holder)
