@@ -110,7 +110,10 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
     else
         decoder.read(chosen, chosenPlace);
 
-    noteComponent(decoder, *alternative, chosenPlace);
+    if (alternative->isReferenced) {
+        const Place noted = decoder.placeOf(chosenPlace);
+        noteComponent(world, *alternative->field, *chosen.entry, noted.block, noted.offset);
+    }
     if (decoder.trace) [[unlikely]]
         decoder.trace->close();
 }

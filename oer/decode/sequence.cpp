@@ -95,7 +95,9 @@ struct Components
         }
         component.markPresent(value);
         readValue(component, part);
-        noteComponent(decoder, component, value + component.offset);
+        if (!component.isReferenced) return;
+        const Place place = decoder.placeOf(value + component.offset);
+        noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
     }
 
     Decoder& decoder;

@@ -26,7 +26,10 @@ inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
     if (part.isRemoved) [[unlikely]]
         decoder.input.fail(Row::removedFieldValue);
     decoder.readElement(type, value + part.offset, part.tag);
-    noteComponent(decoder, part, value + part.offset);
+    if (!part.isReferenced) [[likely]]
+        return;
+    const Place place = decoder.placeOf(value + part.offset);
+    noteComponent(decoder.world, *part.field, *type.entry, place.block, place.offset);
 }
 
 } // namespace vyr::xer::decode
