@@ -52,14 +52,10 @@ inline void storeEncoding(Decoder& decoder, const TypePlan& type, std::uint8_t* 
 // Keeps an element whose header has just been read. head: octets to begin with in place of that header.
 Encoding keepElement(Decoder& decoder, Header header, Octets head);
 
-[[gnu::always_inline]] inline Encoding keepElement(Decoder& decoder, Header header)
+inline Encoding keepElement(Decoder& decoder, Header header)
 {
-    const Octets head = decoder.input.octetsOf(header);
-    const bool isInOnePiece = !header.indefinite() && header.length() <= decoder.input.ahead() &&
-                              head.data() + head.size() == decoder.input.window().data();
-    if (!isInOnePiece) return keepElement(decoder, header, head);
-    decoder.input.skip(header.length());
-    const Octets octets{head.data(), head.size() + header.length()};
+    const Octets octets = decoder.input.wholeElement(header);
+    if (octets.empty()) return keepElement(decoder, header, decoder.input.octetsOf(header));
     return {decoder.copyOf(octets), static_cast<std::uint32_t>(octets.size())};
 }
 

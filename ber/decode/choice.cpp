@@ -70,9 +70,9 @@ bool isBeforeAdditions(const Decoder& decoder, const Type& type, Header header)
 template <Reader* read>
 void readUntagged(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    NoUnwind<NestedStructure> nested{decoder.world};
+    decoder.descend();
     read(decoder, type, header, place);
-    nested.end();
+    decoder.ascend();
 }
 
 template <Reader* read>

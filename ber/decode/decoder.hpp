@@ -47,11 +47,13 @@ public:
           input{world},
           joined{world},
           types_{typesOf(world)},
-          depth_{world.block->seqSetDepth}
+          depth_{world.block->seqSetDepth},
+          outerDepth_{depth_},
+          checksFromDepth_{world.block->recordMaxNesting ? 0 : world.block->seqSetNestingLimit - 1}
     {
         if (world.internalFlags & VYR_IF_TRACING) trace.emplace(world);
     }
-    ~Decoder() { world.block->seqSetDepth = depth_; } // a failure skips Level::leave
+    ~Decoder() { depth_ = outerDepth_; } // a failure skips ascend
 
     // header: the first of the value.
     void read(const Type& type, Header header, std::uint8_t* place)
@@ -73,6 +75,15 @@ public:
         if (header.tag() != type.outermostTag && type.outermostTag != 0 && !has(IGNORE_PDU_TAG))
             raise(world, Row::pduTagMismatch, Detail::tag(header.tag(), type.outermostTag));
     }
+
+    // Around the contents of a SEQUENCE, SET, list or CHOICE. Raises Row::seqSetNesting beyond the nesting limit.
+    void descend()
+    {
+        if (depth_ >= checksFromDepth_) [[unlikely]]
+            checkNesting();
+        ++depth_;
+    }
+    void ascend() { --depth_; }
 
     // The contents of a value that must not be constructed, in one piece. Valid until something else is read.
     Octets primitive(Header header)
@@ -132,10 +143,13 @@ public:
 
 private:
     [[gnu::cold]] bool allowsObject(const Type& type) const;
+    [[gnu::cold]] void checkNesting() const;
     [[noreturn, gnu::cold]] void raiseEmptyTag(Header header) const;
 
     const Type* const types_;
-    const std::uint32_t depth_;
+    std::uint32_t& depth_; // the world's
+    const std::uint32_t outerDepth_;
+    const std::uint32_t checksFromDepth_; // less deep, no limit is near and no depth is recorded
 };
 
 inline TracedTag tracedTag(Header header) { return {header.tag(), static_cast<std::int32_t>(header.length())}; }

@@ -4,23 +4,10 @@
 
 #include "coder/decode/budgets.hpp"
 #include "core/base/errors.hpp"
-#include "core/primitives/integers.hpp"
 
 namespace vyr::ber::decoding {
 
-// ---- Headers of more than two octets, and those that span blocks ----
-
-// A length of up to three octets that lies in the window can't be wrong.
-Header Input::longHeader()
-{
-    if (ahead() < 3) return headerByOctets();
-    const std::int64_t identifier = identifiers[at_[0]];
-    const std::size_t count = at_[1] ^ 0x80u;
-    if (identifier < 0 || count - 1 >= 3 || 2 + count > ahead()) return headerByOctets();
-    const auto length = static_cast<std::uint32_t>(bigEndian({at_ + 2, count}));
-    at_ += 2 + count;
-    return Header{static_cast<std::uint64_t>(identifier)}.withSize(static_cast<std::uint8_t>(2 + count)).withLength(length);
-}
+// ---- Unusual headers, and those that span blocks ----
 
 Header Input::headerByOctets()
 {
@@ -123,55 +110,9 @@ void Contents::endSlowPath(Input& input, bool isIndefinite)
 
 // ---- Counting elements ----
 
-namespace {
-
-// Walks over elements without looking into them. Offsets count from the end, so a length that is too great overflows no
-// pointer.
-class Skimmer
-{
-public:
-    explicit Skimmer(Octets octets) : end_{octets.data() + octets.size()}, at_{-static_cast<std::int64_t>(octets.size())} {}
-
-    bool hasHeader() const { return at_ <= -2; }
-    bool isAtEnd() const { return at_ == 0; }
-    std::uint8_t identifier() const { return end_[at_]; }
-    std::uint8_t firstLengthOctet() const { return end_[at_ + 1]; }
-    void skipHeader() { at_ += 2; }
-
-    // False for a high tag number, and for a length that is indefinite or takes more than four octets.
-    bool skipElement()
-    {
-        if ((identifier() & 0x1F) == 0x1F) return false;
-        std::int64_t length = firstLengthOctet();
-        if (length >= 0x80) [[unlikely]] {
-            const int octets = length & 0x7F;
-            if (octets == 0 || octets > 4 || octets + 2 > -at_) return false;
-            length = octets + static_cast<std::int64_t>(bigEndian({end_ + at_ + 2, static_cast<std::size_t>(octets)}));
-        }
-        at_ += 2 + length;
-        return true;
-    }
-
-private:
-    const std::uint8_t* end_;
-    std::int64_t at_;
-};
-
-} // namespace
-
-std::uint64_t Input::countElements(Header header) const
-{
-    if (header.indefinite()) return countToEndOfContents();
-    if (header.length() > ahead()) return unknownCount;
-    Skimmer elements{{at_, header.length()}};
-    std::uint64_t count = 0;
-    while (elements.hasHeader() && elements.skipElement()) ++count;
-    return elements.isAtEnd() ? count : unknownCount;
-}
-
 // Nested lists would each skim the same octets, so the number of headers is bounded; a longer list amortises growing its array.
 // Under a memory limit the array always grows, so that the call fails at the element that breaks the limit.
-[[gnu::noinline]] std::uint64_t Input::countToEndOfContents() const
+std::uint64_t Input::countToEndOfContents() const
 {
     constexpr int mostHeaders = 64;
     if (world_.block->budgets.memoryLimit != noMemoryLimit) return unknownCount;

@@ -17,6 +17,7 @@
 
 #include "coder/decode/input.hpp"
 #include "core/base/access.hpp"
+#include "core/primitives/integers.hpp"
 
 namespace vyr::ber::decoding {
 
@@ -74,7 +75,39 @@ private:
 struct Identifier
 {
     Header header;
-    std::uint16_t octet = 0x100; // none
+    std::uint32_t octet = 0x100; // none
+};
+
+// Walks over elements without looking into them. Offsets count from the end, so a length that is too great overflows no
+// pointer.
+class Skimmer
+{
+public:
+    explicit Skimmer(Octets octets) : end_{octets.data() + octets.size()}, at_{-static_cast<std::int64_t>(octets.size())} {}
+
+    bool hasHeader() const { return at_ <= -2; }
+    bool isAtEnd() const { return at_ == 0; }
+    std::uint8_t identifier() const { return end_[at_]; }
+    std::uint8_t firstLengthOctet() const { return end_[at_ + 1]; }
+    void skipHeader() { at_ += 2; }
+
+    // False for a high tag number, and for a length that is indefinite or takes more than four octets.
+    bool skipElement()
+    {
+        if ((identifier() & 0x1F) == 0x1F) return false;
+        std::int64_t length = firstLengthOctet();
+        if (length >= 0x80) [[unlikely]] {
+            const int octets = length & 0x7F;
+            if (octets == 0 || octets > 4 || octets + 2 > -at_) return false;
+            length = octets + static_cast<std::int64_t>(bigEndian({end_ + at_ + 2, static_cast<std::size_t>(octets)}));
+        }
+        at_ += 2 + length;
+        return true;
+    }
+
+private:
+    const std::uint8_t* end_;
+    std::int64_t at_;
 };
 
 class Input : public vyr::Input
@@ -82,27 +115,30 @@ class Input : public vyr::Input
 public:
     using vyr::Input::Input;
 
+    static constexpr std::size_t longestHeader = 130;
+
     Header header()
     {
-        const Header header = shortHeader();
-        return header ? header : longHeader();
+        const Header header = usualHeader();
+        return header ? header : headerByOctets();
     }
 
     // Fast path: reads the next header if it has this identifier octet and a short length. Otherwise nothing is read.
     [[gnu::always_inline]] Header expect(const Identifier& identifier)
     {
         const std::uint8_t* const at = at_;
-        if (end_ - at < 2 || at[0] != identifier.octet || at[1] >= 0x80) return {};
-        const Header header = Header::fromParts(identifier.header.bits_, at[1]);
+        if (!hasTwoOctets()) return {};
+        const std::uint32_t both = at[0] | at[1] << 8;
+        if ((both & 0x80FF) != identifier.octet) return {};
         at_ = at + 2;
-        return header;
+        return Header::fromParts(identifier.header.bits_, at[1]);
     }
 
     // Matches no octet for a type without a tag, or with a high tag number.
     static Identifier identifierOf(std::uint16_t tag, bool isConstructed)
     {
         if (tag == 0 || (tag & 0x3FFF) >= 0x1F) return {};
-        const auto octet = static_cast<std::uint16_t>(tag >> 8 | (isConstructed ? 0x20 : 0) | (tag & 0x1F));
+        const auto octet = static_cast<std::uint8_t>(tag >> 8 | (isConstructed ? 0x20 : 0) | (tag & 0x1F));
         return {Header{static_cast<std::uint64_t>(identifiers[octet])}, octet};
     }
 
@@ -113,8 +149,17 @@ public:
         return {at_ - header.size(), at_};
     }
 
-    // These three refuse with Row::outputBufferTooSmall what can't fit the call's memory limit (RESTRAIN, the caller's area),
-    // before it is copied into working memory.
+    // Reads the contents after a header and returns the whole element, if that lies in the window. Otherwise nothing is read.
+    Octets wholeElement(Header header)
+    {
+        if (header.size() == Header::copied || !isInWindow(header)) return {};
+        const std::uint8_t* const first = at_ - header.size();
+        at_ += header.length();
+        return {first, at_};
+    }
+
+    // These three refuse with Row::outputBufferTooSmall what can't fit the call's memory limit (RESTRAIN, the caller's area), before it is copied
+    // into working memory.
     Octets contents(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]
@@ -133,12 +178,17 @@ public:
     // How many elements the contents after a header have, told from their headers alone. unknownCount when their end is not in
     // the window, or is too far to look for.
     static constexpr std::uint64_t unknownCount = UINT64_MAX;
-    std::uint64_t countElements(Header header) const;
+    [[gnu::always_inline]] std::uint64_t countElements(Header header) const
+    {
+        if (!isInWindow(header)) return header.indefinite() ? countToEndOfContents() : unknownCount;
+        Skimmer elements{{at_, header.length()}};
+        std::uint64_t count = 0;
+        while (elements.hasHeader() && elements.skipElement()) ++count;
+        return elements.isAtEnd() ? count : unknownCount;
+    }
 
 private:
     friend class Contents;
-
-    static constexpr std::size_t longestHeader = 130;
 
     // A Header of two octets and length 0 for each first octet. Negative for end-of-contents and for high tag numbers
     // (X.690 8.1.2.4).
@@ -152,25 +202,35 @@ private:
         return all;
     }();
 
-    // Fast path: one identifier octet and one length octet, both in the window. Otherwise nothing is read.
-    [[gnu::always_inline]] Header shortHeader()
+    bool hasTwoOctets() const { return reinterpret_cast<std::uintptr_t>(at_) + 2 <= reinterpret_cast<std::uintptr_t>(end_); }
+
+    // False for an indefinite length too: no window after a header is that long.
+    bool isInWindow(Header header) const { return header.length() <= ahead(); }
+
+    // Fast path: a header in the window with a low tag number and a length of up to three octets, which can't be wrong.
+    // Otherwise nothing is read.
+    [[gnu::always_inline]] Header usualHeader()
     {
         const std::uint8_t* const at = at_;
-        if (end_ - at < 2) return {};
+        if (!hasTwoOctets()) return {};
         const std::int64_t identifier = identifiers[at[0]];
         if (identifier < 0) return {};
         std::uint32_t length = at[1];
         if (length >= 0x80) [[unlikely]] {
-            if (length != 0x80 || !(at[0] & 0x20)) return {};
-            length = Header::indefiniteLength;
+            const std::uint32_t more = length - 0x80;
+            if (more == 0 ? !(at[0] & 0x20) : more > 3 || 2 + more > ahead()) return {};
+            length = more == 0 ? Header::indefiniteLength : at[2];
+            if (more > 1) length = length << 8 | at[3];
+            if (more > 2) length = length << 8 | at[4];
+            at_ = at + 2 + more;
+            return Header::fromParts(static_cast<std::uint64_t>(identifier) + (more << 16), length);
         }
         at_ = at + 2;
         return Header::fromParts(static_cast<std::uint64_t>(identifier), length);
     }
 
     std::uint64_t countToEndOfContents() const;
-    Header longHeader();
-    [[gnu::cold]] Header headerByOctets();
+    Header headerByOctets();
     std::uint8_t headerOctet();
     std::uint16_t highTag();
     std::uint32_t anyLength();
@@ -187,24 +247,29 @@ class Contents
 public:
     // Raises Row::inconsistentLengths for a length beyond that of the enclosing encoding.
     Contents(Input& input, Header header)
-        : input_{input}, behind_{header.indefinite() ? indefinite : input.narrow(header.length())}
+        : input_{input}, behind_{input.isInWindow(header) || !header.indefinite() ? input.narrow(header.length()) : indefinite}
     {
     }
 
     // The header of the next element. Once there is none, the contents are closed and must not be asked again.
     Header next() const
     {
-        return next([this] { return nextSlowPath(); });
+        return next([this] { return nextSlowPath(input_, isIndefinite()); });
     }
 
     // The same for callers that must prepare for messages: only slowPath can give one. It calls nextSlowPath.
     template <class SlowPath>
     [[gnu::always_inline]] Header next(SlowPath slowPath) const
     {
-        if (const Header header = input_.shortHeader()) return header;
+        if (const Header header = input_.usualHeader()) return header;
         return tryClose() ? Header{} : slowPath();
     }
-    Header nextSlowPath() const { return isIndefinite() && input_.endOfContents() ? Header{} : input_.longHeader(); }
+    static Header nextSlowPath(Input& input, bool isIndefinite)
+    {
+        return isIndefinite && input.endOfContents() ? Header{} : input.headerByOctets();
+    }
+
+    bool isIndefinite() const { return behind_ == indefinite; }
 
     // Closes contents that must have no further element: Row::inconsistentLengths or Row::eocExpected.
     void end() const
@@ -216,24 +281,23 @@ public:
 private:
     static constexpr std::uint64_t indefinite = UINT64_MAX;
 
-    bool isIndefinite() const { return behind_ == indefinite; }
-
     [[gnu::always_inline]] bool tryClose() const
     {
+        if (input_.at_ == input_.end_ && input_.widenInBlock(behind_)) return true; // never when indefinite
         if (isIndefinite()) {
-            if (input_.ahead() < 2 || load<std::uint16_t>(input_.at_) != 0) return false;
+            if (!input_.hasTwoOctets() || load<std::uint16_t>(input_.at_) != 0) return false;
             input_.at_ += 2;
             return true;
         }
         if (input_.at_ != input_.end_ || input_.beyond_ != 0) return false;
-        input_.widen(behind_);
+        input_.setLeft(behind_);
         return true;
     }
 
     [[gnu::cold]] static void endSlowPath(Input& input, bool isIndefinite);
 
     Input& input_;
-    const std::uint64_t behind_; // octets that the enclosing encoding has left behind this one
+    std::uint64_t behind_; // octets that the enclosing encoding has left behind this one
 };
 
 } // namespace vyr::ber::decoding

@@ -17,7 +17,6 @@
 #include <utility>
 
 #include "ber/decode/readers.hpp"
-#include "coder/decode/nesting.hpp"
 #include "coder/decode/relations.hpp"
 #include "core/call/frame.hpp"
 
@@ -49,31 +48,34 @@ class Level
 {
 public:
     // Raises Row::seqSetNesting beyond the nesting limit.
-    [[gnu::always_inline]] Level(Decoder& decoder, Header header)
-        : nested_{decoder.world}, contents_{decoder.constructed(header)}
-    {
-    }
+    [[gnu::always_inline]] Level(Decoder& decoder, Header header) : decoder_{decoder}, contents_{enter(decoder, header)} {}
 
     // The header of the next element; none at the end. part: the frame of the components or elements.
     [[gnu::always_inline]] Header next(Frame& part) const
     {
-        return contents_.next([&] { return nextSlowPath(contents_, part); });
+        return contents_.next([&] { return nextSlowPath(decoder_, contents_.isIndefinite(), part); });
     }
 
-    void leave() { nested_.end(); }
+    void leave() { decoder_.ascend(); }
 
 private:
+    [[gnu::always_inline]] static Contents enter(Decoder& decoder, Header header)
+    {
+        decoder.descend();
+        return decoder.constructed(header);
+    }
+
     // A message about a header names the enclosing value, not the component before it.
-    [[gnu::noinline]] static Header nextSlowPath(Contents contents, Frame& part)
+    [[gnu::noinline]] static Header nextSlowPath(Decoder& decoder, bool isIndefinite, Frame& part)
     {
         NoUnwind<OutsideParts> outside{part};
-        const Header header = contents.nextSlowPath();
+        const Header header = Contents::nextSlowPath(decoder.input, isIndefinite);
         outside.end();
         return header;
     }
 
-    NoUnwind<NestedStructure> nested_;
-    const Contents contents_;
+    Decoder& decoder_;
+    Contents contents_;
 };
 
 // ---- A SEQUENCE, SET or CHOICE that is held through a pointer, or is a scope of component relations ----

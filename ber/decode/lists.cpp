@@ -30,6 +30,7 @@ struct Dropped
 [[gnu::cold]] void drop(Decoder& decoder, const Type& type, Header header, Frame& part, Dropped& dropped)
 {
     const std::uint16_t tag = type.berElement->outermostTag;
+    part.enterNextElement();
     const OutsideParts outside{part};
     if (tag == 0 || header.tag() == tag)
         dropped.isTooMany |= !type.isExtensible && !keepCount(decoder.world, *type.entry);
@@ -54,19 +55,17 @@ template <class List>
     Dropped dropped;
     part.enter(nullptr, 0, *element.entry);
     for (std::uint64_t left = limit;;) {
-        Header header = decoder.input.expect(element.identifier);
-        bool hasItsTag = true;
+        Header header = left != 0 ? decoder.input.expect(element.identifier) : Header{};
         if (!header) {
             header = level.next(part);
             if (!header) break;
-            hasItsTag = header.tag() == element.outermostTag || element.outermostTag == 0;
-        }
-        part.enterNextElement();
-        if (!hasItsTag || left == 0) [[unlikely]] {
-            drop(decoder, type, header, part, dropped);
-            continue;
+            if (left == 0 || (header.tag() != element.outermostTag && element.outermostTag != 0)) [[unlikely]] {
+                drop(decoder, type, header, part, dropped);
+                continue;
+            }
         }
         --left;
+        part.enterNextElement();
         decoder.read(element, header, list.next());
     }
     if (dropped.isTooMany) raiseTooMany(decoder, part, limit + dropped.count);

@@ -34,12 +34,12 @@ std::uint64_t takeSubidentifier(Decoder& decoder, Octets& left)
     return number;
 }
 
-[[gnu::noinline]] void placeAnyArcs(Decoder& decoder, const Type& type, std::uint8_t* place, Octets octets, std::uint64_t bound)
+[[gnu::noinline]] void placeAnyArcs(Decoder& decoder, const Type& type, std::uint8_t* place, Octets octets)
 {
     if (octets.empty()) report(decoder.world, Row::misencodedValue);
     // The first subidentifier stands for two arcs (X.690 8.19.4), and one that is cut off counts too.
     const std::uint64_t count = octets.empty() ? 0 : 1 + std::ranges::count_if(octets, isLast) + !isLast(octets.back());
-    const std::uint64_t kept = std::min({count, bound, roomFor(type, place)});
+    const std::uint64_t kept = std::min<std::uint64_t>({count, type.mostArcs, roomFor(type, place)});
 
     PlacedList list{decoder, type, place, kept};
     const auto add = [&](std::uint64_t arc) {
@@ -56,14 +56,28 @@ std::uint64_t takeSubidentifier(Decoder& decoder, Octets& left)
     list.finish();
 }
 
+[[gnu::noinline]] void readArcs(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const Octets octets = decoder.primitive(header);
+    if (!placeShortArcs(decoder, type, place, octets, type.mostArcs)) placeAnyArcs(decoder, type, place, octets);
+}
+
+// Fast path for the form of isArrayOfArcs.
+void readArrayOfArcs(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+{
+    const std::uint64_t length = header.primitiveLength();
+    const std::uint8_t* const at = decoder.input.window().data();
+    if (length > decoder.input.ahead() || !place || !fillArrayOfArcs(type, place, {at, static_cast<std::size_t>(length)}))
+        [[unlikely]]
+        return readArcs(decoder, type, header, place);
+    decoder.input.continueAt(at + length);
+}
+
 } // namespace
 
-void readArcs(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+Reader* arcsReader(const Type& type)
 {
-    const VyrTypeEntry& entry = *type.entry;
-    const std::uint64_t bound = entry.flags & VYR_TYPE_SIZE_BOUNDED && entry.bound >= 0 ? entry.bound : UINT64_MAX;
-    const Octets octets = decoder.primitive(header);
-    if (!placeShortArcs(decoder, type, place, octets, bound)) placeAnyArcs(decoder, type, place, octets, bound);
+    return isArrayOfArcs(type) && type.capacity <= type.mostArcs ? readArrayOfArcs : readArcs;
 }
 
 } // namespace vyr::ber::decoding

@@ -8,6 +8,7 @@
 #include "ber/decode/readers.hpp"
 #include "coder/contents_type.hpp"
 #include "coder/decode/open_type_target.hpp"
+#include "coder/decode/placed_string.hpp"
 #include "core/call/call.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/facts.hpp"
@@ -116,7 +117,7 @@ void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
 
 // ---- ANY ----
 
-void readAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Target target{decoder, type, place};
     const bool isThere = readEncoding(
@@ -124,9 +125,15 @@ void readAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* pl
     if (!isThere) reportEmpty(decoder, Row::emptyAny, STRICT_ENCODING_DECODING_RULES);
 }
 
+// Fast path for a length and a pointer in place.
 void readUntaggedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    storeEncoding(decoder, type, place, keepElement(decoder, header));
+    const bool isPlain = std::uint64_t{header.length()} + Input::longestHeader < type.storageLengths && decoder.isPlain();
+    const Octets octets = isPlain ? decoder.input.wholeElement(header) : Octets{};
+    if (octets.empty()) [[unlikely]]
+        return readAny(decoder, type, header, place);
+    const std::size_t size = octets.size();
+    copyShort(reservePlainString<Storage::counted>(decoder, type, place, size, size), octets.data(), size);
 }
 
 void readLinkedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
@@ -263,7 +270,7 @@ void readOpenType(Decoder& decoder, const Type& type, Header header, std::uint8_
 Reader* anyReader(const Type& type)
 {
     if (type.links != Links::none) return readLinkedAny;
-    return type.hasAnyTag && !type.isPointer && !type.mayBeObject ? readUntaggedAny : readAny;
+    return type.hasAnyTag && type.storage == Storage::counted && !type.mayBeObject ? readUntaggedAny : readAny;
 }
 
 } // namespace vyr::ber::decoding

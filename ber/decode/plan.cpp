@@ -22,7 +22,7 @@ Reader* readerFor(const VyrControlTable& table, const Type& type)
         case Family::boolean: return readBoolean;
         case Family::null: return readNull;
         case Family::real: return readReal;
-        case Family::objectIdentifier: return readArcs;
+        case Family::objectIdentifier: return arcsReader(type);
         case Family::encodedOid: return readEncodedOid;
         case Family::timeStruct: return readClockTime;
         case Family::timeText: return readTimeText;
@@ -50,6 +50,16 @@ std::uint64_t leastLimit(const Type& type)
     if (isInPlace || (type.form == Form::fixed && type.links == Links::none)) return type.capacity;
     if (entry.bound < 0) return UINT64_MAX;
     return static_cast<std::uint64_t>(entry.bound) - (type.form == Form::text && entry.bound != 0);
+}
+
+// A value is zeroed before its components are read, so a DEFAULT such as FALSE or 0 is in its place already.
+bool mustSetDefault(const ComponentPlan& component)
+{
+    const TypePlan& type = *component.type;
+    if (!component.hasDefault || !component.defaultPlace) return false;
+    if (type.form != Form::fixed || type.isPointer || type.ownsBlocks || type.componentCount != 0) return true;
+    const Octets octets{static_cast<const std::uint8_t*>(component.defaultPlace), type.size};
+    return std::ranges::any_of(octets, [](std::uint8_t octet) { return octet != 0; });
 }
 
 class Planner
@@ -84,6 +94,7 @@ private:
         type.hasAnyTag = type.tags.empty() && (type.family == Family::any || type.family == Family::openType);
         type.unlimitedUpTo = leastLimit(type);
         type.plainLengths = type.unlimitedUpTo < type.storageLengths ? type.unlimitedUpTo + 1 : type.storageLengths;
+        type.mostArcs = entry.flags & VYR_TYPE_SIZE_BOUNDED && entry.bound >= 0 ? entry.bound : UINT32_MAX;
         type.hasCheckedCharacters = type.family == Family::characterString && hasCheckedCharacters(entry);
         type.hasNamedBits = type.family == Family::bitString && entry.index != 0;
         type.mayBeObject = (entry.flags & VYR_TYPE_OBJECT_HANDLE) != 0;
@@ -96,6 +107,7 @@ private:
         if (isFoundByTag) type.numbers = numbersOf(type);
         for (const Component& component : std::span{type.berComponents, type.componentCount}) {
             if (component.holdsUnknown && (isFoundByTag || type.entry->kind == VYR_KIND_SEQUENCE)) type.holder = &component;
+            type.setsDefaults |= component.setsDefault;
             type.mandatoryCount += !component.mayBeLeftOut;
         }
     }
@@ -125,10 +137,12 @@ private:
         Component component{plan, &type, type.entry};
         const bool isMatched = !plan.isRemoved && !plan.holdsUnknown;
         if (isMatched && type.outermostTag != 0) component.tag = type.outermostTag;
-        component.isUntagged = isMatched && type.tags.empty() && hasNoTagOfItsKind(type);
+        component.isUntaggedChoice = isMatched && type.tags.empty() && type.family == Family::choice;
+        component.hasAnyTag = isMatched && type.hasAnyTag;
         component.isSpecial = plan.isRemoved || plan.isReferenced;
         if (isMatched && !component.isSpecial) component.identifier = type.identifier;
         component.mayBeLeftOut = mayBeLeftOut(*plan.field);
+        component.setsDefault = mustSetDefault(plan);
         return component;
     }
 

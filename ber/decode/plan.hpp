@@ -37,12 +37,14 @@ struct Type : TypePlan
 
     std::uint64_t unlimitedUpTo;  // strings and lists: a length up to this breaks no bound, whatever the flags and the place
     std::uint64_t plainLengths;   // strings: a length below this also needs no check when it is placed
+    std::uint32_t mostArcs;       // OBJECT IDENTIFIER: as its bound allows
     std::uint32_t mandatoryCount; // SET: components that are neither OPTIONAL nor DEFAULT
     std::uint16_t outermostTag;   // 0: none
     bool hasAnyTag;               // ANY or an open type, without a tag
     bool hasCheckedCharacters;
     bool hasNamedBits;
-    bool mayBeObject; // the data may become an object of the memory manager
+    bool setsDefaults; // one of its components does
+    bool mayBeObject;  // the data may become an object of the memory manager
 };
 
 struct Component : ComponentPlan
@@ -53,9 +55,11 @@ struct Component : ComponentPlan
     const VyrTypeEntry* entry; // of that type
     Identifier identifier;     // that of its type, unless it is special or the holder of unknown additions
     std::uint32_t tag = noTag; // the outermost, unless the component is removed or the holder of unknown additions
-    bool isUntagged;           // a CHOICE, ANY or open type: its element has the tag of what it holds
+    bool isUntaggedChoice;     // its element has the tag of an alternative
+    bool hasAnyTag;            // an untagged ANY or open type
     bool isSpecial;            // removed, or referenced by a component relation
     bool mayBeLeftOut;
+    bool setsDefault;  // when it is left out; not for a DEFAULT value that is all zeros
     bool mayEndBefore; // SEQUENCE: the encoding is complete without this component and those after it
 };
 

@@ -15,7 +15,7 @@ Reader readExplicitTag;                                                // tags.c
 Reader* integerReader(const VyrControlTable& table, const Type& type); // integers.cpp, also for ENUMERATED
 Reader readHugeInteger;
 Reader readBoolean, readNull, readReal; // simple_values.cpp
-Reader readArcs;                        // object_identifiers.cpp
+Reader* arcsReader(const Type& type);   // object_identifiers.cpp
 Reader readClockTime, readTimeText;     // times.cpp
 Reader* stringReader(const Type& type); // strings.cpp
 Reader readEncodedOid, readContaining;

@@ -175,23 +175,22 @@ void SequenceMismatches::reportMissing(const Component* next)
 
 // ---- The routines ----
 
-// An untagged ANY or open type takes every element when it is the next component. Further ahead it only gets what the lookup
-// list gives to no other.
-bool beginsWith(const Component& component, std::uint16_t tag, bool isNext)
+bool beginsWith(const Component& component, std::uint16_t tag)
 {
-    if (component.tag == tag) return true;
-    if (!component.isUntagged) return false;
-    return component.ber->hasAnyTag ? isNext && tag != 0 : component.ber->numberOf(tag) != 0;
+    return component.tag == tag || (component.isUntaggedChoice && component.ber->numberOf(tag) != 0);
 }
 
 // Searches from next up to the first mandatory component. nullptr: only the lookup list can tell.
 [[gnu::always_inline]] inline const Component* findComponent(const Component* next, std::uint16_t tag)
 {
-    const Component* candidate = next;
-    for (; !beginsWith(*candidate, tag, candidate == next); ++candidate)
-        if (!candidate->mayBeLeftOut) return nullptr;
-    return candidate;
+    for (; !beginsWith(*next, tag); ++next)
+        if (!next->mayBeLeftOut) return nullptr;
+    return next;
 }
+
+// An untagged ANY or open type takes every element when it is the next component. Further ahead it only gets what the lookup
+// list gives to no other.
+bool takesAsNext(const Component& next, std::uint16_t tag) { return (next.hasAnyTag && tag != 0) || next.tag == tag; }
 
 [[gnu::noinline]] void fillDefaults(Decoder& decoder, const Component* first, const Component* end, std::uint8_t* value)
 {
@@ -211,17 +210,19 @@ bool beginsWith(const Component& component, std::uint16_t tag, bool isNext)
         }
         const Header element = level.next(*part);
         if (!element) break;
-        if (next->tag != element.tag()) {
+        if (!takesAsNext(*next, element.tag())) {
             Match match{findComponent(next, element.tag()), true};
             if (!match.next) match = SequenceMismatches{decoder, type, value, *part, kept}.lookUp(next, element);
-            if (type.hasDefaults) fillDefaults(decoder, next, match.next, value);
+            if (type.setsDefaults) fillDefaults(decoder, next, match.next, value);
             next = match.next;
             if (!match.isFound) continue;
         }
         readComponent(decoder, *next++, element, value, *part);
     }
-    if (type.hasDefaults && next->field) fillDefaults(decoder, next, type.berComponents + type.componentCount, value);
-    if (!next->mayEndBefore) SequenceMismatches{decoder, type, value, *part, kept}.reportMissing(next);
+    if (next->field) {
+        if (type.setsDefaults) fillDefaults(decoder, next, type.berComponents + type.componentCount, value);
+        if (!next->mayEndBefore) SequenceMismatches{decoder, type, value, *part, kept}.reportMissing(next);
+    }
     if (kept && *kept) (*kept)->finish();
     part.end();
     level.leave();

@@ -118,7 +118,7 @@ void SetMismatches::checkAdditions()
         missing -= !component.mayBeLeftOut;
         readComponent(decoder, component, element, value, *part);
     }
-    for (unsigned number = 1; type.hasDefaults && number <= type.componentCount; ++number)
+    for (unsigned number = 1; type.setsDefaults && number <= type.componentCount; ++number)
         if (!seen.has(number)) fillDefault(decoder, type.berComponents[number - 1], value);
     if (missing != 0 || (kept && *kept)) mismatches().finish();
     part.end();

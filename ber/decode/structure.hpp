@@ -36,7 +36,7 @@ void readSpecialPart(Decoder& decoder, const Component& component, Header header
 // For a component that has not come. The value can't tell that: a linked list that came empty is NULL too.
 inline void fillDefault(Decoder& decoder, const Component& component, std::uint8_t* value)
 {
-    if (component.hasDefault) setDefault(decoder.world, component, value);
+    if (component.setsDefault) setDefault(decoder.world, component, value);
 }
 
 // For types with a holder of unknown additions. It owns memory, and only their routines pay for its destructor.
