@@ -4,8 +4,8 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/string_types.hpp"
-#include "core/table/coder_plan.hpp"
 #include "core/table/fields.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "core/table/types.hpp"
 
 namespace vyr::ber::decoding {
@@ -70,7 +70,7 @@ public:
     {
     }
 
-    const Type* run()
+    const DecoderPlan* run()
     {
         for (const TypePlan& plan : maker_.plan.types) describe(types_[plan.index] = Type{plan});
         for (Type& type : types_) {
@@ -78,7 +78,7 @@ public:
             type.readContents = readerFor(table_, type);
             type.read = type.tags.size() < 2 ? type.readContents : isDeferred(type) ? readAllTags : readExplicitTag;
         }
-        return types_.data();
+        return &(maker_.array<DecoderPlan>(1)[0] = {types_.data(), lowTagsOf(table_.pduTagList, UINT8_MAX)});
     }
 
 private:
@@ -104,7 +104,7 @@ private:
     {
         type.berComponents = componentsOf(type);
         const bool isFoundByTag = type.entry->kind == VYR_KIND_SET || type.entry->kind == VYR_KIND_CHOICE;
-        if (isFoundByTag) type.numbers = numbersOf(type);
+        if (isFoundByTag) type.numbers = lowTagsOf(type.entry->subKind, type.componentCount);
         for (const Component& component : std::span{type.berComponents, type.componentCount}) {
             if (component.holdsUnknown && (isFoundByTag || type.entry->kind == VYR_KIND_SEQUENCE)) type.holder = &component;
             type.setsDefaults |= component.setsDefault;
@@ -147,18 +147,19 @@ private:
     }
 
     // The entry of the lookup list for "any other tag" is left out: an enclosing SEQUENCE may have a better match.
-    const std::uint8_t* numbersOf(const Type& type)
+    LowTags lowTagsOf(std::int64_t listAt, unsigned highestNumber)
     {
-        const std::span<std::uint8_t> numbers = maker_.array<std::uint8_t>(Type::lowTags);
-        if (!table_.tags || type.entry->subKind == 0) return numbers.data();
-        const std::uint16_t* const list = table_.tags + type.entry->subKind;
+        const std::span<std::uint8_t> numbers = maker_.array<std::uint8_t>(LowTags::size);
+        if (!table_.tags || listAt <= 0) return {numbers.data()};
+        const std::uint16_t* const list = table_.tags + listAt;
         for (unsigned pair = 0; pair < list[0]; ++pair) {
             const std::uint16_t tag = list[2 * pair + 1];
             const std::uint16_t number = list[2 * pair + 2];
-            if (tag != 0 && (tag & 0x3FFF) < 32 && number <= std::min(type.componentCount, 255u))
-                numbers[tag >> 9 | (tag & 0x1F)] = static_cast<std::uint8_t>(number);
+            const bool isFirst = number == findTag(table_.tags, listAt, tag); // several PDUs may have one tag
+            if (tag != 0 && (tag & 0x3FFF) < 32 && number <= std::min(highestNumber, 255u) && isFirst)
+                numbers[LowTags::indexOf(tag)] = static_cast<std::uint8_t>(number);
         }
-        return numbers.data();
+        return {numbers.data()};
     }
 
     PlanMaker& maker_;
@@ -167,10 +168,8 @@ private:
     const std::span<const Component*> shared_; // by first component, for types that share theirs
 };
 
-const Type* makeTypes(PlanMaker& maker) { return Planner{maker}.run(); }
-
 } // namespace
 
-const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berDecoder); }
+const DecoderPlan* makeDecoderPlan(PlanMaker& maker) { return Planner{maker}.run(); }
 
 } // namespace vyr::ber::decoding
