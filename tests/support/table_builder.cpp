@@ -255,7 +255,7 @@ const VyrControlTable& TableBuilder::table(std::vector<LinkFunction> links)
         listedPdus_ = pdus_.size();
         pduTagList_ = pduTags_ ? listPduTags() : -1;
     }
-    const StartUp* const start = &startUps_.emplace_back(std::move(links), extParms(), 0u);
+    const StartUp* const start = &startUps_.emplace_back(StartUp{std::move(links), extParms(), 0u});
     std::vector<std::uint8_t> map(sizeof start + records_.pduMap.size() * sizeof(std::uint16_t));
     std::memcpy(map.data(), &start, sizeof start);
     std::copy_n(reinterpret_cast<const std::uint8_t*>(records_.pduMap.data()), map.size() - sizeof start,
