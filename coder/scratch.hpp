@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <cstring>
 #include <span>
+#include <utility>
 
 #include "vyr/world.h"
 
@@ -62,6 +63,19 @@ public:
     void append(std::span<const std::uint8_t> octets)
     {
         if (!octets.empty()) std::memcpy(extend(octets.size()), octets.data(), octets.size());
+    }
+
+    // Hand a call block from one owner to the next, where handles are addresses. adopt: for an object that has no block yet.
+    void adopt(std::span<std::uint8_t> block)
+    {
+        handle_ = data_ = block.data();
+        capacity_ = block.size();
+    }
+    std::span<std::uint8_t> detach()
+    {
+        handle_ = nullptr;
+        size_ = 0;
+        return {std::exchange(data_, nullptr), std::exchange(capacity_, 0)};
     }
 
 private:

@@ -17,6 +17,7 @@ std::optional<std::size_t> BlockList::removeOlder(const void* address)
     blocks_.pop();
     if (index_) {
         index_->erase(address);
+        indexed_ = blocks_.size();
         if (*position < blocks_.size()) note(*position);
     }
     return size;
@@ -29,9 +30,11 @@ std::optional<std::size_t> BlockList::find(const void* address)
         const std::size_t older = size > shortSearch ? size - shortSearch : 0;
         if (const auto position = search(address, older, size)) return position;
         if (older == 0) return std::nullopt;
-        buildIndex();
-        if (!index_) return search(address, 0, older);
+        index_.reset(new (std::nothrow) Index);
+        indexed_ = 0;
     }
+    updateIndex();
+    if (!index_) return search(address, 0, blocks_.size());
     const auto found = index_->find(address);
     return found == index_->end() ? std::nullopt : std::optional{found->second};
 }
@@ -46,10 +49,9 @@ std::optional<std::size_t> BlockList::search(const void* address, std::size_t fi
 
 void BlockList::dropIndex() { index_.reset(); }
 
-void BlockList::buildIndex()
+void BlockList::updateIndex()
 {
-    index_.reset(new (std::nothrow) Index);
-    for (std::size_t position = 0; index_ && position < blocks_.size(); ++position) note(position);
+    for (; index_ && indexed_ < blocks_.size(); ++indexed_) note(indexed_);
 }
 
 // An index that can't grow is given up: the next deep search is slow, and tries again.

@@ -21,16 +21,12 @@ public:
     };
 
     bool empty() const { return blocks_.empty(); }
+    bool isFull() const { return blocks_.isFull(); } // it must grow for the next block
 
     // False when there is no memory for the entry.
-    bool add(const Block& block)
-    {
-        if (!blocks_.push(block)) return false;
-        if (index_) note(blocks_.size() - 1);
-        return true;
-    }
-    // Fast path of add: returns false rather than grow the list or update the index.
-    bool addQuickly(const Block& block) { return !index_ && blocks_.pushWithin(block); }
+    bool add(const Block& block) { return blocks_.push(block); }
+    // Fast path of add: returns false rather than grow the list.
+    bool addQuickly(const Block& block) { return blocks_.pushWithin(block); }
 
     // Takes a block out and gives its size; nothing when it is not in the list.
     std::optional<std::size_t> remove(const void* address)
@@ -66,7 +62,7 @@ private:
     std::optional<std::size_t> removeOlder(const void* address);
     std::optional<std::size_t> find(const void* address);
     std::optional<std::size_t> search(const void* address, std::size_t first, std::size_t end);
-    void buildIndex();
+    void updateIndex();
     [[gnu::cold]] void dropIndex();
     void note(std::size_t position);
 
@@ -75,6 +71,7 @@ private:
     // The position of each block; built after the first deep search. Without it, an input that makes thousands of blocks be
     // freed in an unlucky order would take quadratic time.
     std::unique_ptr<Index> index_;
+    std::size_t indexed_ = 0; // the blocks from here on were added after the last search, and are not in the index yet
 };
 
 } // namespace vyr::dmem

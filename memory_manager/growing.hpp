@@ -26,6 +26,7 @@ public:
 
     std::size_t size() const { return static_cast<std::size_t>(end_ - data_); }
     bool empty() const { return end_ == data_; }
+    bool isFull() const { return end_ == limit_; }
     T* data() { return data_; }
     T* begin() { return data_; }
     T* end() { return end_; }
@@ -35,7 +36,7 @@ public:
     bool push(const T& record) { return pushWithin(record) || (reserve(size() + 1) && pushWithin(record)); }
     bool pushWithin(const T& record) // false also when that would take more memory
     {
-        if (end_ == limit_) return false;
+        if (isFull()) return false;
         *end_++ = record;
         return true;
     }

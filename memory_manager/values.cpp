@@ -7,7 +7,9 @@
 #include "memory_manager/failures.hpp"
 #include "memory_manager/manager.hpp"
 #include "memory_manager/objects.hpp"
+#include "vyr/memory_handle_layout.h"
 #include "vyr/messages.h"
+#include "vyr/world_block.h"
 
 namespace vyr::dmem {
 namespace {
@@ -24,7 +26,7 @@ constexpr std::uint64_t aligned(std::uint64_t size)
     return nullptr;
 }
 
-// The rest of newBlock when the list must grow, or when the allocation has failed (block is nullptr).
+// The rest of allocateAndList when the list must grow, or when the allocation has failed (block is nullptr).
 [[gnu::noinline]] void* list(VyrGlobal& world, std::size_t size, void* block)
 {
     ValueMemory& value = managerOf(world).value;
@@ -51,7 +53,7 @@ void* full(VyrGlobal& world, std::uint64_t space)
         void* const block = managerOf(world).allocate(&world, size);
         return block ? block : outOfMemory(world, size);
     }
-    if (!value.area) return full(world, value.limit);
+    if (!value.area) return value.limit == ValueMemory::unlimited ? outOfMemory(world, size) : full(world, value.limit);
     if (size > value.areaRoom) return full(world, std::min<std::uint64_t>(value.limit, value.areaSize));
     const std::uint64_t padded = std::min(taken, value.areaRoom); // the last block needs no padding
     value.areaRoom -= padded;
@@ -59,16 +61,31 @@ void* full(VyrGlobal& world, std::uint64_t space)
     return std::exchange(value.free, value.free + padded);
 }
 
-inline void* newBlock(VyrGlobal& world, std::size_t size)
+// The rest of newBlock: a block from the application's routine.
+[[gnu::noinline]] void* allocateAndList(VyrGlobal& world, std::size_t size)
 {
-    ValueMemory& value = managerOf(world).value;
-    const std::uint64_t taken = aligned(size);
-    if (taken - 1 >= value.room) [[unlikely]] // taken is 0 for the size 0 and after an overflow
-        return newUnusualBlock(world, size);
-    value.room -= taken;
     void* const block = managerOf(world).allocate(&world, size);
     const bool isListed = block && managerOf(world).value.blocks.addQuickly({block, size});
     return isListed ? block : list(world, size, block);
+}
+
+inline void* newBlock(VyrGlobal& world, std::size_t size)
+{
+    Manager& manager = managerOf(world);
+    ValueMemory& value = manager.value;
+    const std::uint64_t last = std::uint64_t{size} - 1; // wraps for the size 0
+    if (last >= value.room) [[unlikely]]
+        return newUnusualBlock(world, size);
+    const std::uint64_t length = (last | (ValueMemory::alignment - 1)) + 1;
+    value.room -= length;
+
+    // Fast path for an active memory handle: what its routine would do, without the call.
+    auto* const handle = static_cast<VyrMemoryHandleHead*>(world.block->activeMemoryHandle);
+    if (!handle || handle->routine != manager.allocate || !vyrRoverHasRoom(handle, length) || value.blocks.isFull())
+        return allocateAndList(world, size);
+    void* const block = vyrCutFromRover(handle, length);
+    value.blocks.addQuickly({block, static_cast<std::size_t>(length)});
+    return block;
 }
 
 // False for most frees: those of complete values, while no call is running.
@@ -131,7 +148,8 @@ void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const s
 {
     ValueMemory& value = managerOf(*world).value;
     value.open = true;
-    value.room = value.limit = limit ? *limit : ValueMemory::unlimited;
+    value.limit = limit ? *limit : ValueMemory::unlimited;
+    value.room = value.wholeRoom();
     value.lastInArea = nullptr;
     if (area || value.area || !value.blocks.empty()) [[unlikely]]
         beginSlowPath(value, area, size);

@@ -15,7 +15,7 @@ namespace vyr::dmem {
 
 struct ValueMemory
 {
-    static constexpr std::uint64_t unlimited = UINT64_MAX;
+    static constexpr std::uint64_t unlimited = INT64_MAX;
     static constexpr std::size_t alignment = 8;
 
     bool open = false; // a value is being built: from beginDecodeMemory to memoryUsed
@@ -25,7 +25,7 @@ struct ValueMemory
     std::uint64_t limit = unlimited;
 
     // What is left of the limit for blocks from the application's routine. 0 while blocks come from elsewhere or are not
-    // counted, so that the fast path is one test.
+    // counted, so that the fast path is one test. A multiple of 8: a size that fits still fits when it is rounded up.
     std::uint64_t room = 0;
 
     // The caller's area while the value is built, and what of it is free. Frees inside it do nothing.
@@ -44,12 +44,13 @@ struct ValueMemory
         free = area + skipped;
         areaRoom = std::min<std::uint64_t>(areaSize - skipped, limit);
         areaUsed = 0;
-        room = area ? 0 : limit;
+        room = area ? 0 : wholeRoom();
     }
+    std::uint64_t wholeRoom() const { return limit - limit % alignment; }
     std::uint64_t used() const
     {
         if (!open) return 0;
-        return area ? areaUsed : limit - room;
+        return area ? areaUsed : wholeRoom() - room;
     }
 
     bool isInArea(const void* block) const

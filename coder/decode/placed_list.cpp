@@ -6,6 +6,15 @@
 #include "core/primitives/integers.hpp"
 
 namespace vyr {
+namespace {
+
+// A memory limit is charged element by element. Without one, next() hands out all the working memory that there is.
+bool takesAllRoom(const VyrGlobal& world, const TypePlan& type)
+{
+    return world.block->budgets.memoryLimit == noMemoryLimit && type.stride != 0;
+}
+
+} // namespace
 
 void PlacedList::begin(std::uint64_t count)
 {
@@ -24,23 +33,45 @@ void PlacedList::begin(std::uint64_t count)
         makeArray(count);
         left_ = places_ = count;
     } else {
-        slow.growing.emplace(builder_.world);
+        builder_.takeSpare(slow.growing.emplace(builder_.world).elements);
     }
 }
 
-// Notes that point into the working memory are dropped with it: a call that has failed still acts on its notes.
+// Fast path for the usual form: short lists find all their places in a spare block.
+void PlacedList::beginGrowing()
+{
+    left_ = places_ = 0;
+    Scratch& elements = slow_.emplace(builder_, place_).growing.emplace(builder_.world).elements;
+    if (builder_.takeSpare(elements) && takesAllRoom(builder_.world, type_)) handOut(elements.capacity() / type_.stride);
+}
+
+// Lets next() give so many more places from the working memory, which has room for them.
+inline void PlacedList::handOut(std::uint64_t count)
+{
+    Scratch& elements = slow_->growing->elements;
+    builder_.block = {elements.handle(), elements.data()};
+    next_ = elements.extend(static_cast<std::size_t>(count) * type_.stride);
+    left_ = count;
+    places_ += count;
+}
+
+// Notes that still point into the working memory are dropped with it: a call that has failed still acts on its notes.
 PlacedList::SlowPath::~SlowPath()
 {
     if (growing) {
-        if (const void* const elements = growing->elements.handle()) growing->notes.follow(elements, nullptr);
-        releaseWorkingMemory(builder.world, growing->elements.size());
+        auto& [elements, notes, octetsMoved] = *growing;
+        releaseWorkingMemory(builder.world, elements.size());
+        if (octetsMoved)
+            builder.keepSpare(elements, *octetsMoved);
+        else if (elements.handle())
+            notes.follow(elements.handle(), nullptr);
     }
     builder.endAccess(array);
     builder.endAccess(value.handle);
 }
 
 // Elements in place share their block with the count.
-void PlacedList::makeArray(std::uint64_t count)
+[[gnu::noinline]] void PlacedList::makeArray(std::uint64_t count)
 {
     const bool isInPlace = type_.form == Form::varying;
     if (!isInPlace && count == 0) return;
@@ -81,30 +112,32 @@ std::uint8_t* PlacedList::nextElsewhere()
 {
     const std::uint64_t most = std::min<std::uint64_t>(roomFor(type_, place_), UINT32_MAX);
     if (!slow_ || !slow_->growing || places_ >= most) raise(builder_.world, Row::sizeOfString, places_ + 1);
-    auto& [elements, notes] = *slow_->growing;
+    Scratch& elements = slow_->growing->elements;
     const void* const before = elements.handle();
     holdWorkingMemory(builder_.world, type_.stride);
     elements.reserve(before ? type_.stride : std::max(type_.stride, 1u)); // NULLs take no room, but need an address
-    if (before && elements.handle() != before) notes.follow(before, elements.handle());
-    builder_.block = {elements.handle(), elements.data()};
-
-    // A memory limit is charged element by element. Without one, next() hands out all the room that there is.
-    std::uint64_t more = 1;
-    if (builder_.world.block->budgets.memoryLimit == noMemoryLimit && type_.stride != 0)
-        more = std::min<std::uint64_t>((elements.capacity() - elements.size()) / type_.stride, most - places_);
-    next_ = elements.extend(static_cast<std::size_t>(more) * type_.stride);
-    left_ = more;
-    places_ += more;
+    if (before && elements.handle() != before) slow_->growing->notes.follow(before, elements.handle());
+    const std::uint64_t fitting =
+        takesAllRoom(builder_.world, type_) ? (elements.capacity() - elements.size()) / type_.stride : 1;
+    handOut(std::min(fitting, most - places_));
     return next();
 }
 
-void PlacedList::moveIntoArray()
+inline void PlacedList::moveIntoArray()
 {
-    auto& [elements, notes] = *slow_->growing;
-    makeArray(count());
-    if (count() == 0) return;
-    std::memcpy(next_, elements.data(), static_cast<std::size_t>(count()) * type_.stride);
-    notes.follow(elements.handle(), builder_.block.handle, static_cast<std::uint32_t>(next_ - builder_.block.at));
+    auto& [elements, notes, octetsMoved] = *slow_->growing;
+    const std::size_t size = static_cast<std::size_t>(count()) * type_.stride;
+    if (isPlainPointer() && count() != 0) {
+        next_ = builder_.linkPlain(place_ + type_.dataOffset, size);
+        builder_.block = {next_, next_};
+    } else {
+        makeArray(count());
+    }
+    if (count() != 0) {
+        copyShort(next_, elements.data(), size);
+        notes.follow(elements.handle(), builder_.block.handle, static_cast<std::uint32_t>(next_ - builder_.block.at));
+    }
+    octetsMoved = size;
 }
 
 void PlacedList::finishSlowPath()

@@ -6,7 +6,7 @@
 //
 // An array gets its block at once when the count is stated and the call's budget allows it. Otherwise the elements are decoded
 // into working memory that grows with them, and move into their block at the end; notes that point into them follow. So a place
-// is valid only until the next one is requested.
+// is valid only until the next one is requested. The next such list reuses the working memory.
 //
 // PlainArray and PlainNodes are used in the same way and keep their state in registers. They are for decoders that know the
 // count and choose a routine by the type's form:
@@ -131,6 +131,8 @@ public:
         } else if (PlainNodes::isFormOf(type) && builder.isPlain()) {
             next_ = place;
             left_ = places_ = 0;
+        } else if (count == unknownCount && isPlainPointer()) {
+            beginGrowing();
         } else {
             begin(count);
         }
@@ -162,6 +164,7 @@ private:
         explicit Growing(VyrGlobal& world) : elements{world}, notes{world} {}
         Scratch elements;
         NotesSince notes;
+        std::optional<std::size_t> octetsMoved; // once the elements lie in their array
     };
 
     // The state for all cases that the constructor doesn't handle inline.
@@ -177,7 +180,12 @@ private:
         std::optional<Growing> growing;
     };
 
+    // The count lies in place, the elements behind a pointer, and their block needs no mapping.
+    bool isPlainPointer() const { return type_.form == Form::pointer && type_.safeLengths != 0 && builder_.isPlain(); }
+
     void begin(std::uint64_t count);
+    void beginGrowing();
+    void handOut(std::uint64_t count);
     void finishSlowPath();
     void makeArray(std::uint64_t count);
     std::uint8_t* nextElsewhere();

@@ -16,6 +16,14 @@ void* ValueBuilder::allocateInCall(std::size_t size)
     return handle;
 }
 
+void ValueBuilder::freeSpares() noexcept
+{
+    while (spares_) {
+        void* const block = std::exchange(spares_, load<Spare>(spares_).next);
+        quietly(world, [&] { memory::freeHandle(world, block); });
+    }
+}
+
 void ValueBuilder::endMappedAccess(void* handle) noexcept
 {
     if (handle) quietly(world, [&] { memory::endAccess(world, handle); });

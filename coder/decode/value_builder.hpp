@@ -39,6 +39,12 @@ class ValueBuilder
 {
 public:
     explicit ValueBuilder(VyrGlobal& world) : world{world}, isMapped{!memory::plainHandles(world)} {}
+    ~ValueBuilder()
+    {
+        if (spares_) freeSpares();
+    }
+    ValueBuilder(const ValueBuilder&) = delete;
+    ValueBuilder& operator=(const ValueBuilder&) = delete;
 
     // Builds a top-level value, as the application gets it (a PDU, the contents of an open type), and returns its handle.
     template <class Read>
@@ -111,6 +117,25 @@ public:
     // An address in the innermost block, as notes name it.
     Place placeOf(const std::uint8_t* at) const { return {block.handle, static_cast<std::uint32_t>(at - block.at)}; }
 
+    // Lists of unknown length pass their working memory on to later lists. takeSpare gives an empty Scratch a zeroed block, if
+    // one is spare. keepSpare takes a small block away from one, of which only the first octetsSet octets may not be 0.
+    bool takeSpare(Scratch& scratch)
+    {
+        if (!spares_) return false;
+        const auto spare = load<Spare>(spares_);
+        store<Spare>(spares_, {});
+        scratch.adopt({std::exchange(spares_, spare.next), spare.size});
+        return true;
+    }
+    void keepSpare(Scratch& scratch, std::size_t octetsSet)
+    {
+        if (isMapped || scratch.capacity() < sizeof(Spare) || scratch.capacity() > largestSpare) return;
+        const std::span<std::uint8_t> spare = scratch.detach();
+        clearShort(spare.data(), octetsSet);
+        store<Spare>(spare.data(), {spares_, spare.size()});
+        spares_ = spare.data();
+    }
+
     VyrGlobal& world;
     const bool isMapped;           // the memory manager's handles are not addresses
     bool inCallMemory = false;     // allocate call blocks: for the encoded form of a contained value
@@ -119,9 +144,20 @@ public:
     void* root = nullptr;          // the handle of the top-level value
 
 private:
+    // The start of a spare block. There are no more of them than lists have been open at once, and no memory limit counts them.
+    struct Spare
+    {
+        std::uint8_t* next;
+        std::size_t size;
+    };
+    static constexpr std::size_t largestSpare = 4096;
+
+    void freeSpares() noexcept;
     [[gnu::cold]] Block linkSlowPath(std::uint8_t* cell, std::size_t size);
     [[gnu::cold]] void* allocateInCall(std::size_t size);
     [[gnu::cold]] void endMappedAccess(void* handle) noexcept;
+
+    std::uint8_t* spares_ = nullptr;
 };
 
 // Where a value is written, for as long as this object lives: its place, or a zeroed block that the place then points to.

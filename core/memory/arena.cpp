@@ -27,11 +27,11 @@ static_assert(sizeof(Arena::Fragment) == 16 && sizeof(Arena::Block) <= Arena::Bl
 void* Arena::allocateElsewhere(const VyrGlobal& world, std::size_t size)
 {
     if (size > UINT32_MAX - 2 * extraRoom) return nullptr;
-    const auto taken = static_cast<std::uint32_t>(sizeWithHeader(size));
-    Fragment* fragment = findListed(taken);
-    if (!fragment) fragment = addBlock(world, taken - fragmentHeaderSize);
+    const auto length = static_cast<std::uint32_t>(rounded(size));
+    Fragment* fragment = findListed(length + fragmentHeaderSize);
+    if (!fragment) fragment = addBlock(world, length);
     if (!fragment) return nullptr;
-    offer(cut(*fragment, taken));
+    offer(static_cast<Fragment&>(*vyrSplitFragment(fragment, length)));
     return fragment->data();
 }
 
@@ -101,7 +101,7 @@ void* Arena::resize(const VyrGlobal& world, void* data, std::size_t size)
 void Arena::clean()
 {
     for (; filledLists_ != 0; filledLists_ &= filledLists_ - 1) lists_[std::countr_zero(filledLists_)] = nullptr;
-    rover_ = &nothing_;
+    rover = &nothing_;
     for (Block* block = newest_; block; block = block->older) {
         offer(block->clear());
     }
@@ -117,7 +117,7 @@ void Arena::freeBlocks(const VyrGlobal& world)
 
 Arena::Fragment& Arena::Block::clear()
 {
-    return *new (&first()) Fragment{.status = Fragment::last, .length = size - fragmentHeaderSize};
+    return *new (&first()) Fragment{{.status = Fragment::last, .length = size - fragmentHeaderSize}};
 }
 
 bool Arena::Block::isSound(Fragment& fragment) const
@@ -176,7 +176,7 @@ Arena::Fragment* Arena::findListed(std::uint32_t length)
 void Arena::offer(Fragment& fragment)
 {
     Fragment* listed = &fragment;
-    if (fragment.length > rover_->length) std::swap(listed, rover_);
+    if (fragment.length > rover->length) listed = static_cast<Fragment*>(std::exchange(rover, listed));
     if (listed->length < sizeof(Links)) return; // too short to be of use
     const int size = std::bit_width(listed->length);
     Fragment*& first = lists_[size];
@@ -189,8 +189,8 @@ void Arena::offer(Fragment& fragment)
 // Takes a free fragment back from where offer has put it.
 void Arena::withdraw(Fragment& fragment)
 {
-    if (&fragment == rover_) {
-        rover_ = &nothing_;
+    if (&fragment == rover) {
+        rover = &nothing_;
         return;
     }
     if (fragment.length < sizeof(Links)) return;

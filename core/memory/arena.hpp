@@ -1,6 +1,5 @@
 // The allocator behind memory handles. It allocates large blocks, cuts fragments off them, and can free all fragments at once.
-//
-//     block | fragment: header, data | fragment: header, data | ... | last fragment: header, what is still free |
+// memory_handle_layout.h shows the fragments of a block.
 //
 // Most requests are served from the front of the rover, a long free fragment. The other free fragments are kept in lists by
 // size. So neither many blocks nor many holes in them make a request slow, in whatever order an input asks for memory.
@@ -9,26 +8,19 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "vyr/memory_handle_layout.h"
 #include "vyr/world.h"
 
 namespace vyr {
 
-class Arena
+class Arena : public VyrMemoryHandleHead
 {
 public:
-    struct Fragment
+    struct Fragment : VyrFragment
     {
-        enum Status : std::uint32_t
-        {
-            allocated = 'a',
-            free = 'f',
-            last = 'l' // free, and reaches to the end of the block
-        };
-
-        Status status;
-        std::uint32_t length;       // of the data
-        std::uint32_t previousSize; // of the fragment before it, with its header; 0: there is none
-        std::uint32_t unused;
+        static constexpr std::uint32_t allocated = VYR_FRAGMENT_ALLOCATED;
+        static constexpr std::uint32_t free = VYR_FRAGMENT_FREE;
+        static constexpr std::uint32_t last = VYR_FRAGMENT_LAST;
 
         std::uint32_t size() const { return length + static_cast<std::uint32_t>(sizeof(Fragment)); }
         unsigned char* data() { return reinterpret_cast<unsigned char*>(this + 1); }
@@ -55,20 +47,18 @@ public:
     static constexpr std::uint32_t ownSize = 20;
     static constexpr std::uint32_t fragmentHeaderSize = sizeof(Fragment);
 
-    // Blocks have room for at least blockSize octets.
-    explicit Arena(std::uint32_t blockSize) : blockSize_{blockSize} {}
+    // Blocks have room for at least blockSize octets. routine: the allocation function that leads to this arena.
+    Arena(std::uint32_t blockSize, VyrUserMalloc routine) : VyrMemoryHandleHead{routine, &nothing_}, blockSize_{blockSize} {}
     Arena(const Arena&) = delete;
     Arena& operator=(const Arena&) = delete;
 
     // Aligned to 8. NULL when the world's allocHook has no memory for a block.
     void* allocate(const VyrGlobal& world, std::size_t size)
     {
-        const std::size_t taken = sizeWithHeader(size);
-        if (taken > rover_->length || taken < size) [[unlikely]] // the second: too large to be rounded
+        const std::size_t length = rounded(size);
+        if (size > PTRDIFF_MAX || !vyrRoverHasRoom(this, length)) [[unlikely]]
             return allocateElsewhere(world, size);
-        Fragment& fragment = *rover_;
-        rover_ = &cut(fragment, static_cast<std::uint32_t>(taken));
-        return fragment.data();
+        return vyrCutFromRover(this, length);
     }
 
     // Ignores a pointer that is not a live allocation of this arena.
@@ -93,8 +83,7 @@ private:
         Fragment* previous;
     };
 
-    static std::size_t sizeWithHeader(std::size_t size) { return ((size + 7) & ~std::size_t{7}) + fragmentHeaderSize; }
-    static Fragment& cut(Fragment& fragment, std::uint32_t taken);
+    static std::size_t rounded(std::size_t size) { return (size + 7) & ~std::size_t{7}; }
     static void join(Fragment& fragment, Fragment& next);
 
     void* allocateElsewhere(const VyrGlobal& world, std::size_t size);
@@ -115,28 +104,11 @@ private:
     Block** blocks_ = nullptr;          // by address, in several runs
     Block* lastReleasedFrom_ = nullptr; // the next release is often from there, too
 
-    Fragment nothing_{.status = Fragment::last};
-    Fragment* rover_ = &nothing_;
+    Fragment nothing_{{.status = Fragment::last}}; // the rover while there is none
 
     // The list of a size holds fragments from 2^(size - 1) to 2^size - 1 octets long.
     Fragment* lists_[33]{};
     std::uint64_t filledLists_ = 0;
 };
-
-// Splits a fragment after `taken` octets, and returns the rest.
-inline Arena::Fragment& Arena::cut(Fragment& fragment, std::uint32_t taken)
-{
-    Fragment& rest = *reinterpret_cast<Fragment*>(reinterpret_cast<unsigned char*>(&fragment) + taken);
-    rest.length = fragment.length - taken;
-    rest.previousSize = taken;
-    rest.status = Fragment::last;
-    if (fragment.status != Fragment::last) {
-        rest.status = Fragment::free;
-        rest.next().previousSize = rest.size();
-    }
-    fragment.status = Fragment::allocated;
-    fragment.length = taken - fragmentHeaderSize;
-    return rest;
-}
 
 } // namespace vyr

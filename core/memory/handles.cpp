@@ -22,7 +22,8 @@ namespace {
 
 VyrMemoryHandle* activeHandle(const VyrGlobal* world)
 {
-    return world && world->block ? static_cast<VyrMemoryHandle*>(world->block->activeMemoryHandle) : nullptr;
+    if (!world || !world->block) return nullptr;
+    return static_cast<VyrMemoryHandle*>(static_cast<VyrMemoryHandleHead*>(world->block->activeMemoryHandle));
 }
 
 void* allocateInHandle(VyrGlobal* world, std::size_t size)
@@ -137,7 +138,7 @@ VyrMemoryHandle* vyrCreateMemoryHandle(VyrGlobal* world, std::uint32_t blockSize
     if (!world || !world->memMgr) return nullptr;
     void* const memory = world->allocHook(sizeof(VyrMemoryHandle));
     if (!memory) return nullptr;
-    const auto handle = new (memory) VyrMemoryHandle{blockSize};
+    const auto handle = new (memory) VyrMemoryHandle{blockSize, allocateInHandle};
     if (vyrSetActiveMemoryHandle(world, handle) == 0) return handle;
     world->freeHook(handle);
     return nullptr;
@@ -157,7 +158,7 @@ int vyrSetActiveMemoryHandle(VyrGlobal* world, VyrMemoryHandle* handle)
     } else if (!handle && block.activeMemoryHandle) {
         setUserRoutines(*world, {block.pendingMalloc, block.pendingFree, block.pendingRealloc});
     }
-    block.activeMemoryHandle = handle;
+    block.activeMemoryHandle = static_cast<VyrMemoryHandleHead*>(handle);
     return 0;
 }
 

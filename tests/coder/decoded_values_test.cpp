@@ -73,6 +73,43 @@ TEST_P(DecodedValues, ofAnOlderVersionAreEncodedAsTheyCame)
     }
 }
 
+struct Item
+{
+    std::int32_t* number;
+    Counted<Item> items;
+};
+
+// Arrays of unknown length pass their working memory on. Nothing of one list may show in the next.
+TEST_P(DecodedValues, holdNothingOfEarlierLists)
+{
+    const Type item = t.sequence<Item>("Item");
+    t.pdu(item.fields(
+        {t.field("number", t.integer(), &Item::number).optional(), t.field("items", t.sequenceOf(item), &Item::items)}));
+    std::int32_t seven = 7;
+    std::deque<std::vector<Item>> lists;
+    const auto listOf = [&](std::uint32_t count, const Item& each) {
+        return Item{nullptr, {count, lists.emplace_back(count, each).data()}};
+    };
+    std::vector<Item> parts;
+    for (const std::uint32_t count : {1, 2, 9, 40, 3, 600, 2}) {
+        parts.push_back(listOf(count, {&seven, listOf(2, {&seven}).items}));
+        parts.push_back(listOf(count + 1, {}));
+    }
+    const Item value{nullptr, {static_cast<std::uint32_t>(parts.size()), parts.data()}};
+    SweepWorld world{sweep};
+    const Octets octets = world.encoded(1, &value);
+    ASSERT_EQ(octets.failure, "");
+
+    for (const std::uint32_t flags : {0u, std::uint32_t{RESTRAIN}}) {
+        vyrSetDecodingFlags(&world, vyrGetDecodingFlags(&world) | flags);
+        vyrSetDecodingLength(&world, 1 << 20);
+        void* decoded = nullptr;
+        ASSERT_EQ(world.decodeInto(1, octets, decoded), 0) << world.message();
+        EXPECT_TRUE(world.encoded(1, decoded) == octets);
+        vyrFreePDU(&world, 1, decoded);
+    }
+}
+
 struct Wrapped
 {
     std::uint16_t choice;

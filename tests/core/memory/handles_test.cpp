@@ -248,6 +248,57 @@ TEST_F(MemoryHandles, KeepManyPiecesApart)
     vyrDeleteMemoryHandle(&world_, handle);
 }
 
+// The default manager cuts most value blocks off the handle itself. Nobody may be able to tell.
+TEST_F(MemoryHandles, HoldAValuesBlocksLikeAnyOthers)
+{
+    const VyrMemMgrTable& manager = *world_.memMgr;
+    const auto fill = [&](auto allocate) {
+        std::mt19937 random{7};
+        std::vector<std::pair<void*, std::uint32_t>> pieces;
+        std::uint32_t used = 0;
+        for (int step = 0; step < 2000; ++step) {
+            if (random() % 3 != 0 || pieces.empty()) {
+                const std::uint32_t size = 1 + random() % 200;
+                used += pieces.emplace_back(std::memset(allocate(size), 0xFF, size), (size + 7) / 8 * 8).second;
+            } else {
+                std::swap(pieces[random() % pieces.size()], pieces.back());
+                vyrFreeMemory(&world_, pieces.back().first);
+                used -= pieces.back().second;
+                pieces.pop_back();
+            }
+        }
+        return used;
+    };
+    VyrMemoryHandle* const model = vyrCreateMemoryHandle(&world_, 1001);
+    const std::uint32_t used = fill([&](std::size_t size) { return allocate(size); });
+
+    for (const bool fails : {false, true}) {
+        VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world_, 1001);
+        manager.beginDecodeMemory(&world_, nullptr, 0, nullptr);
+        fill([&](std::size_t size) { return manager.allocDecoded(&world_, size, 0); });
+        EXPECT_EQ(layout(handle), layout(model));
+        if (fails) manager.freePartial(&world_, 1, nullptr, nullptr);
+        EXPECT_EQ(manager.memoryUsed(&world_, nullptr), fails ? 0 : used);
+        EXPECT_EQ(sizes(handle).at(3), fails ? 0 : used);
+        vyrDeleteMemoryHandle(&world_, handle);
+    }
+    vyrDeleteMemoryHandle(&world_, model);
+}
+
+TEST_F(MemoryHandles, YieldToRoutinesThatAreSetLater)
+{
+    const VyrMemMgrTable& manager = *world_.memMgr;
+    VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world_, 1000);
+    manager.beginDecodeMemory(&world_, nullptr, 0, nullptr);
+    manager.allocDecoded(&world_, 8, 1);
+    static std::uint64_t own;
+    vyrSetUserMallocFreeRealloc(
+        &world_, [](VyrGlobal*, std::size_t) -> void* { return &own; }, [](VyrGlobal*, void*) {}, nullptr);
+    EXPECT_EQ(manager.allocDecoded(&world_, 8, 0), &own);
+    EXPECT_EQ(manager.memoryUsed(&world_, nullptr), 16u);
+    vyrDeleteMemoryHandle(&world_, handle);
+}
+
 TEST_F(MemoryHandles, CleanAtOneStroke)
 {
     VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world_, 1000);
