@@ -53,7 +53,7 @@ bool isBeforeAdditions(const Decoder& decoder, const Type& type, Header header)
 [[gnu::always_inline]] inline void readAlternative(Decoder& decoder, const Type& type, Header header, std::uint8_t* value)
 {
     NoUnwind<Frame> part{decoder.world, VYR_FRAME_FIELD};
-    unsigned number = type.numbers.find(header.tag());
+    unsigned number = type.numberOf(header.tag());
     if (number == 0) number = findTag(decoder.table.tags, type.entry->subKind, header.tag());
     if (number == 0) {
         readUnknown(decoder, type, header, value, *part);

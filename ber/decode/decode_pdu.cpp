@@ -14,13 +14,12 @@ using namespace ber::decoding;
 bool hasPduTags(const VyrGlobal& world) { return world.walkTable->pduTagList >= 0; }
 
 // The number that the application gives counts where the table says so, or has no list of tags. Otherwise the tag tells.
-[[gnu::always_inline]] inline int identify(const DecodeCall& call, const DecoderPlan& plan, Header header)
+[[gnu::always_inline]] inline int identify(const DecodeCall& call, Header header)
 {
     const VyrControlTable& table = *call.world.walkTable;
     const bool isGiven = call.pdu() != 0 && (table.flags & VYR_TABLE_PDU_BEFORE_TAG);
     if (isGiven || call.isNested || call.takesTypeIndex() || !hasPduTags(call.world)) return call.pdu();
-    unsigned pdu = plan.pdus.find(header.tag());
-    if (pdu == 0) pdu = findTag(table.tags, table.pduTagList, header.tag());
+    const unsigned pdu = findTag(table.tags, table.pduTagList, header.tag());
     if (pdu == 0) raise(call.world, Row::pduTagNotRecognized, Detail::tag(header.tag()));
     return static_cast<int>(pdu);
 }
@@ -43,7 +42,7 @@ struct PduDecoder : Decoder
 
         Header header = input.header();
         input.beginPdu(header);
-        const Type& type = typeOf(call.identified(identify(call, plan, header)));
+        const Type& type = typeOf(call.identified(identify(call, header)));
         const Frame frame{world, *type.entry};
         checkTag(type, header);
         if (has(IGNORE_PDU_TAG)) {

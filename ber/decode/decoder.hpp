@@ -43,10 +43,10 @@ public:
     Decoder(VyrGlobal& world, std::uint32_t flags)
         : ValueBuilder{world},
           table{*world.walkTable},
-          plan{decoderPlan(world)},
           flags{flags},
           input{world},
           joined{world},
+          types_{typesOf(world)},
           depth_{world.block->seqSetDepth},
           outerDepth_{depth_},
           checksFromDepth_{world.block->recordMaxNesting ? 0 : world.block->seqSetNestingLimit - 1}
@@ -117,12 +117,11 @@ public:
     // Whether the data of this string or open type become an object of the memory manager.
     bool makesObject(const Type& type) const { return type.mayBeObject && allowsObject(type); }
 
-    const Type& typeOf(const VyrTypeEntry& entry) const { return plan.types[&entry - table.types]; }
+    const Type& typeOf(const VyrTypeEntry& entry) const { return types_[&entry - table.types]; }
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
     bool isRelaxed() const { return (world.internalFlags & VYR_IF_RELAXED) != 0; } // needlessly long forms pass
 
     const VyrControlTable& table;
-    const DecoderPlan& plan;
     const std::uint32_t flags; // of the call
     Input input;
     Scratch joined;                 // the segments of a constructed string
@@ -147,6 +146,7 @@ private:
     [[gnu::cold]] void checkNesting() const;
     [[noreturn, gnu::cold]] void raiseEmptyTag(Header header) const;
 
+    const Type* const types_;
     std::uint32_t& depth_; // the world's
     const std::uint32_t outerDepth_;
     const std::uint32_t checksFromDepth_; // less deep, no limit is near and no depth is recorded

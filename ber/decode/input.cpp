@@ -14,7 +14,7 @@ Header Input::headerByOctets()
     copySize_ = 0;
     const std::uint8_t first = headerOctet();
     const std::uint32_t tag = (first & 0xC0u) << 8 | ((first & 0x1F) == 0x1F ? highTag() : first & 0x1F);
-    const Header header = Header{tag}.withForm(first & 0x20).withSize(Header::copied).withLength(anyLength());
+    const Header header = Header::fromParts(tag | Header::copied << 16, anyLength()).withForm(first & 0x20);
     if (header.isStrayEnd()) report(world_, header.length() == 0 ? Row::tagExpectedFoundEoc : Row::nonStandardEoc);
     if (!header.constructed() && header.indefinite()) raise(world_, Row::primitiveIndefinite);
     return header;

@@ -66,7 +66,6 @@ private:
         return header;
     }
     std::uint8_t size() const { return static_cast<std::uint8_t>(bits_ >> 16); }
-    Header withSize(std::uint8_t size) const { return Header{(bits_ & ~std::uint64_t{0xFF0000}) | std::uint64_t{size} << 16}; }
 
     std::uint64_t bits_ = 0;
 };
@@ -158,8 +157,8 @@ public:
         return {first, at_};
     }
 
-    // These three refuse with Row::outputBufferTooSmall what can't fit the call's memory limit (RESTRAIN, the caller's area), before it is copied
-    // into working memory.
+    // These three refuse with Row::outputBufferTooSmall what can't fit the call's memory limit (RESTRAIN, the caller's area),
+    // before it is copied into working memory.
     Octets contents(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]

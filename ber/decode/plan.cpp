@@ -4,8 +4,9 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/string_types.hpp"
+#include "core/model/defaults.hpp"
+#include "core/table/coder_plan.hpp"
 #include "core/table/fields.hpp"
-#include "core/table/tag_lookup.hpp"
 #include "core/table/types.hpp"
 
 namespace vyr::ber::decoding {
@@ -52,16 +53,6 @@ std::uint64_t leastLimit(const Type& type)
     return static_cast<std::uint64_t>(entry.bound) - (type.form == Form::text && entry.bound != 0);
 }
 
-// A value is zeroed before its components are read, so a DEFAULT such as FALSE or 0 is in its place already.
-bool mustSetDefault(const ComponentPlan& component)
-{
-    const TypePlan& type = *component.type;
-    if (!component.hasDefault || !component.defaultPlace) return false;
-    if (type.form != Form::fixed || type.isPointer || type.ownsBlocks || type.componentCount != 0) return true;
-    const Octets octets{static_cast<const std::uint8_t*>(component.defaultPlace), type.size};
-    return std::ranges::any_of(octets, [](std::uint8_t octet) { return octet != 0; });
-}
-
 class Planner
 {
 public:
@@ -70,7 +61,7 @@ public:
     {
     }
 
-    const DecoderPlan* run()
+    const Type* run()
     {
         for (const TypePlan& plan : maker_.plan.types) describe(types_[plan.index] = Type{plan});
         for (Type& type : types_) {
@@ -78,7 +69,7 @@ public:
             type.readContents = readerFor(table_, type);
             type.read = type.tags.size() < 2 ? type.readContents : isDeferred(type) ? readAllTags : readExplicitTag;
         }
-        return &(maker_.array<DecoderPlan>(1)[0] = {types_.data(), lowTagsOf(table_.pduTagList, UINT8_MAX)});
+        return types_.data();
     }
 
 private:
@@ -104,7 +95,7 @@ private:
     {
         type.berComponents = componentsOf(type);
         const bool isFoundByTag = type.entry->kind == VYR_KIND_SET || type.entry->kind == VYR_KIND_CHOICE;
-        if (isFoundByTag) type.numbers = lowTagsOf(type.entry->subKind, type.componentCount);
+        if (isFoundByTag) type.numbers = numbersOf(type);
         for (const Component& component : std::span{type.berComponents, type.componentCount}) {
             if (component.holdsUnknown && (isFoundByTag || type.entry->kind == VYR_KIND_SEQUENCE)) type.holder = &component;
             type.setsDefaults |= component.setsDefault;
@@ -142,24 +133,23 @@ private:
         component.isSpecial = plan.isRemoved || plan.isReferenced;
         if (isMatched && !component.isSpecial) component.identifier = type.identifier;
         component.mayBeLeftOut = mayBeLeftOut(*plan.field);
-        component.setsDefault = mustSetDefault(plan);
+        component.setsDefault = needsSetDefault(plan);
         return component;
     }
 
     // The entry of the lookup list for "any other tag" is left out: an enclosing SEQUENCE may have a better match.
-    LowTags lowTagsOf(std::int64_t listAt, unsigned highestNumber)
+    const std::uint8_t* numbersOf(const Type& type)
     {
-        const std::span<std::uint8_t> numbers = maker_.array<std::uint8_t>(LowTags::size);
-        if (!table_.tags || listAt <= 0) return {numbers.data()};
-        const std::uint16_t* const list = table_.tags + listAt;
+        const std::span<std::uint8_t> numbers = maker_.array<std::uint8_t>(Type::lowTags);
+        if (!table_.tags || type.entry->subKind == 0) return numbers.data();
+        const std::uint16_t* const list = table_.tags + type.entry->subKind;
         for (unsigned pair = 0; pair < list[0]; ++pair) {
             const std::uint16_t tag = list[2 * pair + 1];
             const std::uint16_t number = list[2 * pair + 2];
-            const bool isFirst = number == findTag(table_.tags, listAt, tag); // several PDUs may have one tag
-            if (tag != 0 && (tag & 0x3FFF) < 32 && number <= std::min(highestNumber, 255u) && isFirst)
-                numbers[LowTags::indexOf(tag)] = static_cast<std::uint8_t>(number);
+            if (tag != 0 && (tag & 0x3FFF) < 32 && number <= std::min(type.componentCount, 255u))
+                numbers[tag >> 9 | (tag & 0x1F)] = static_cast<std::uint8_t>(number);
         }
-        return {numbers.data()};
+        return numbers.data();
     }
 
     PlanMaker& maker_;
@@ -168,8 +158,10 @@ private:
     const std::span<const Component*> shared_; // by first component, for types that share theirs
 };
 
+const Type* makeTypes(PlanMaker& maker) { return Planner{maker}.run(); }
+
 } // namespace
 
-const DecoderPlan* makeDecoderPlan(PlanMaker& maker) { return Planner{maker}.run(); }
+const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berDecoder); }
 
 } // namespace vyr::ber::decoding

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "ber/decode/input.hpp"
-#include "core/table/coder_plan.hpp"
+#include "core/table/plan.hpp"
 
 namespace vyr::ber::decoding {
 
@@ -17,20 +17,14 @@ struct Type;
 // Reads all contents after a header. place: where the value or the pointer to it lies, see coder/decode/value_builder.hpp.
 using Reader = void(Decoder& decoder, const Type& type, Header header, std::uint8_t* place);
 
-// The part of a lookup list that is about tag numbers below 32, as a table.
-struct LowTags
-{
-    static constexpr std::size_t size = 4 * 32;
-    static constexpr std::size_t indexOf(std::uint16_t tag) { return tag >> 9 | (tag & 0x1F); }
-
-    // The number of the component or PDU with this tag. 0: only the list can tell.
-    unsigned find(std::uint16_t tag) const { return tag & 0x3FE0 ? 0 : numbers[indexOf(tag)]; }
-
-    const std::uint8_t* numbers;
-};
-
 struct Type : TypePlan
 {
+    // Tags with a number below 32 index a table of this size.
+    static constexpr std::size_t lowTags = 4 * 32;
+
+    // SET, CHOICE: the number of the component with this tag. 0: only the control table's lookup list can tell.
+    unsigned numberOf(std::uint16_t tag) const { return tag & 0x3FE0 ? 0 : numbers[tag >> 9 | (tag & 0x1F)]; }
+
     Reader* read;         // takes the header of the outermost tag
     Reader* readContents; // takes that of the innermost
 
@@ -39,7 +33,7 @@ struct Type : TypePlan
     const Type* berElement;
     const Component* berComponents; // one more follows the last, and matches no tag
     const Component* holder;        // keeps the additions or the alternative that the decoder doesn't know
-    LowTags numbers;                // SET, CHOICE
+    const std::uint8_t* numbers;    // by low tag
 
     std::uint64_t unlimitedUpTo;  // strings and lists: a length up to this breaks no bound, whatever the flags and the place
     std::uint64_t plainLengths;   // strings: a length below this also needs no check when it is placed
@@ -81,13 +75,7 @@ constexpr bool isDeferred(const TypePlan& type)
     return type.family == Family::openType && type.entry->kind != VYR_KIND_OPEN_TYPE;
 }
 
-struct DecoderPlan
-{
-    const Type* types; // by type index
-    LowTags pdus;
-};
-
-const DecoderPlan* makeDecoderPlan(PlanMaker& maker);
-inline const DecoderPlan& decoderPlan(VyrGlobal& world) { return *coderPlan<makeDecoderPlan>(world, PlanSlot::berDecoder); }
+// By type index.
+const Type* typesOf(VyrGlobal& world);
 
 } // namespace vyr::ber::decoding

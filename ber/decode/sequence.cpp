@@ -177,7 +177,7 @@ void SequenceMismatches::reportMissing(const Component* next)
 
 bool beginsWith(const Component& component, std::uint16_t tag)
 {
-    return component.tag == tag || (component.isUntaggedChoice && component.ber->numbers.find(tag) != 0);
+    return component.tag == tag || (component.isUntaggedChoice && component.ber->numberOf(tag) != 0);
 }
 
 // Searches from next up to the first mandatory component. nullptr: only the lookup list can tell.

@@ -107,7 +107,7 @@ void SetMismatches::checkAdditions()
     const auto mismatches = [&] { return SetMismatches{{decoder, type, value, *part, kept}, seen}; };
     std::uint32_t missing = type.mandatoryCount;
     while (const Header element = level.next(*part)) {
-        unsigned number = type.numbers.find(element.tag());
+        unsigned number = type.numberOf(element.tag());
         if (number == 0 && (number = mismatches().lookUp(element)) == 0) continue;
         const Component& component = type.berComponents[number - 1];
         if (seen.has(number)) [[unlikely]] {
