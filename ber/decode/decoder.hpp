@@ -27,6 +27,7 @@
 #include "ber/decode/input.hpp"
 #include "ber/decode/plan.hpp"
 #include "ber/trace/ber_trace.hpp"
+#include "coder/decode/nesting.hpp"
 #include "coder/decode/value_builder.hpp"
 #include "core/base/errors.hpp"
 #include "vyr/flags.h"
@@ -143,7 +144,7 @@ public:
 
 private:
     [[gnu::cold]] bool allowsObject(const Type& type) const;
-    [[gnu::cold]] void checkNesting() const;
+    [[gnu::cold, gnu::noinline]] void checkNesting() const { const NestedStructure nested{world}; }
     [[noreturn, gnu::cold]] void raiseEmptyTag(Header header) const;
 
     const Type* const types_;

@@ -214,18 +214,16 @@ private:
         if (!hasTwoOctets()) return {};
         const std::int64_t identifier = identifiers[at[0]];
         if (identifier < 0) return {};
-        std::uint32_t length = at[1];
+        std::uint32_t length = at[1], more = 0;
         if (length >= 0x80) [[unlikely]] {
-            const std::uint32_t more = length - 0x80;
+            more = length - 0x80;
             if (more == 0 ? !(at[0] & 0x20) : more > 3 || 2 + more > ahead()) return {};
             length = more == 0 ? Header::indefiniteLength : at[2];
             if (more > 1) length = length << 8 | at[3];
             if (more > 2) length = length << 8 | at[4];
-            at_ = at + 2 + more;
-            return Header::fromParts(static_cast<std::uint64_t>(identifier) + (more << 16), length);
         }
-        at_ = at + 2;
-        return Header::fromParts(static_cast<std::uint64_t>(identifier), length);
+        at_ = at + 2 + more;
+        return Header::fromParts(static_cast<std::uint64_t>(identifier) + (more << 16), length);
     }
 
     std::uint64_t countToEndOfContents() const;
@@ -267,7 +265,6 @@ public:
     {
         return isIndefinite && input.endOfContents() ? Header{} : input.headerByOctets();
     }
-
     bool isIndefinite() const { return behind_ == indefinite; }
 
     // Closes contents that must have no further element: Row::inconsistentLengths or Row::eocExpected.

@@ -40,12 +40,6 @@ struct Dropped
     ++dropped.count;
 }
 
-[[noreturn, gnu::cold]] void raiseTooMany(Decoder& decoder, Frame& part, std::uint64_t count)
-{
-    const OutsideParts outside{part};
-    raise(decoder.world, Row::sizeOfString, count);
-}
-
 // limit: no more elements than this get a place.
 template <class List>
 [[gnu::always_inline]] inline void readElements(Decoder& decoder, const Type& type, const Level& level, Frame& part, List& list,
@@ -68,7 +62,10 @@ template <class List>
         part.enterNextElement();
         decoder.read(element, header, list.next());
     }
-    if (dropped.isTooMany) raiseTooMany(decoder, part, limit + dropped.count);
+    if (dropped.isTooMany) [[unlikely]] {
+        const NoUnwind<OutsideParts> outside{part};
+        raise(decoder.world, Row::sizeOfString, limit + dropped.count);
+    }
     list.finish();
 }
 

@@ -192,9 +192,11 @@ bool beginsWith(const Component& component, std::uint16_t tag)
 // list gives to no other.
 bool takesAsNext(const Component& next, std::uint16_t tag) { return (next.hasAnyTag && tag != 0) || next.tag == tag; }
 
+// For components that have not come. The value can't tell that: a linked list that came empty is NULL too.
 [[gnu::noinline]] void fillDefaults(Decoder& decoder, const Component* first, const Component* end, std::uint8_t* value)
 {
-    for (; first < end; ++first) fillDefault(decoder, *first, value);
+    for (; first < end; ++first)
+        if (first->setsDefault) setDefault(decoder.world, *first, value);
 }
 
 [[gnu::always_inline]] inline void readComponents(Decoder& decoder, const Type& type, Header header, std::uint8_t* value,

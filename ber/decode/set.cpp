@@ -119,7 +119,8 @@ void SetMismatches::checkAdditions()
         readComponent(decoder, component, element, value, *part);
     }
     for (unsigned number = 1; type.setsDefaults && number <= type.componentCount; ++number)
-        if (!seen.has(number)) fillDefault(decoder, type.berComponents[number - 1], value);
+        if (!seen.has(number) && type.berComponents[number - 1].setsDefault)
+            setDefault(decoder.world, type.berComponents[number - 1], value);
     if (missing != 0 || (kept && *kept)) mismatches().finish();
     part.end();
     level.leave();

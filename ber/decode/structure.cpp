@@ -1,11 +1,8 @@
 #include "ber/decode/structure.hpp"
 
 #include "ber/decode/capture.hpp"
-#include "coder/decode/nesting.hpp"
 
 namespace vyr::ber::decoding {
-
-void Decoder::checkNesting() const { const NestedStructure nested{world}; }
 
 void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part)
 {

@@ -33,12 +33,6 @@ void readSpecialPart(Decoder& decoder, const Component& component, Header header
     readPart(decoder, component, header, value, part);
 }
 
-// For a component that has not come. The value can't tell that: a linked list that came empty is NULL too.
-inline void fillDefault(Decoder& decoder, const Component& component, std::uint8_t* value)
-{
-    if (component.setsDefault) setDefault(decoder.world, component, value);
-}
-
 // For types with a holder of unknown additions. It owns memory, and only their routines pay for its destructor.
 using Kept = std::optional<KeptAdditions>;
 
