@@ -24,6 +24,7 @@ using test::Rules;
 // Working memory: to begin with; for each level, which may be a nested call; for each octet, of which each of 64 levels of
 // encodings within encodings may keep a copy.
 constexpr std::int64_t memoryForCall = 64 * 1024;
+constexpr std::int64_t memoryForType = 1024; // the plans, which the first call makes
 constexpr std::int64_t memoryForLevel = 8 * 1024;
 constexpr std::int64_t memoryForOctet = 100;
 constexpr std::int64_t growth = 4; // a list that doubles has its old and its new room at once, and then the final one
@@ -163,8 +164,8 @@ void checkProportion(const VyrControlTable& table, const Rules& rules, const Tri
     if (cost.seconds > secondsForCall + secondsForOctet * static_cast<double>(octets + free / 8))
         fail("time", rules, trial, cost);
 
-    const std::int64_t beyondWork =
-        cost.peak - memoryForCall - memoryForLevel * cost.levels - memoryForOctet * octets - growth * cost.ofValue;
+    const std::int64_t beyondWork = cost.peak - memoryForCall - memoryForType * table.typeCount - memoryForLevel * cost.levels -
+                                    memoryForOctet * octets - growth * cost.ofValue;
     if (beyondWork <= 0) return;
     if (cost.answer.code == 0) fail("memory", rules, trial, cost);
 

@@ -2,6 +2,7 @@
 // that accepts everything, which sends all its values to the evaluator. Both must get the same verdicts.
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <limits>
 #include <random>
 #include <vector>
@@ -115,7 +116,9 @@ protected:
         const std::uint16_t index = t.index(quick.as<T>());
         World world(t, vyrLinkConstraint);
         forEachValue([&](const T& value) {
-            const T* const pointer = &value;
+            // Behind a pointer a value is as long as it says, also beyond its array.
+            alignas(T) std::uint8_t block[sizeof value + 256] = {};
+            const void* const pointer = std::memcpy(block, &value, sizeof value);
             for (const std::uint32_t flags : {std::uint32_t{0}, std::uint32_t{STRICT_CONSTRAINT_CHECKING}}) {
                 vyrSetEncodingFlags(&world, flags | TRAPPING);
                 const int expected = vyrCheckConstraints(&world, 2, &value);
