@@ -10,7 +10,9 @@ void DecodeCall::cleanUp(Call& call, Input* input, Step destroyDecoder)
 {
     restoreFlags();
     if (world.firstError) call.code = static_cast<int>(world.firstError); // the first message tells best what is wrong
-    if (input) closeInput(*input);
+
+    // The rest must be done even if the input fails to close: the decoder owns call blocks, which end with the call.
+    if (input && attempt([&] { closeInput(*input); }) != 0) call.code = VYR_RC_SERIOUS_ERROR;
     destroyDecoder(call);
     forgetPosition();
     if (call.nested) return;

@@ -1,5 +1,6 @@
 // Under all rules, what a decoder makes is good for the encoder and for vyrFreePDU, and keeps within RESTRAIN.
 #include <deque>
+#include <string>
 
 #include "tests/support/for_all_rules.hpp"
 #include "tests/support/heap_use.hpp"
@@ -108,6 +109,52 @@ TEST_P(DecodedValues, holdNothingOfEarlierLists)
         EXPECT_TRUE(world.encoded(1, decoded) == octets);
         vyrFreePDU(&world, 1, decoded);
     }
+}
+
+// A memory manager may fail to close the input of a decode that has failed already. The decoder's working memory must still be
+// freed before the manager's call ends, and the partial value with it.
+TEST_P(DecodedValues, areCleanedUpWhenTheInputFailsToClose)
+{
+    const Type item = t.sequence<Item>("Item");
+    t.pdu(item.fields(
+        {t.field("number", t.integer(), &Item::number).optional(), t.field("items", t.sequenceOf(item), &Item::items)}));
+    std::int32_t seven = 7;
+    Item leaf{&seven};
+    std::vector<Item> parts(9, Item{&seven, {1, &leaf}});
+    const Item value{&seven, {9, parts.data()}};
+    SweepWorld world{sweep};
+    Octets octets = world.encoded(1, &value);
+    octets.resize(octets.size() / 2);
+
+    static const VyrMemMgrTable* usual;
+    static std::string calls;
+    usual = world.memMgr;
+    calls.clear();
+    VyrMemMgrTable failing = *usual;
+    failing.closeDecoderInput = [](VyrGlobal* inner, void** handle, std::uint32_t position) {
+        constexpr int otherFailure = 50;
+        const std::int64_t detail = usual->closeDecoderInput(inner, handle, position);
+        return inner->errorRoutine(inner, otherFailure, &detail);
+    };
+    failing.releaseHandle = [](VyrGlobal* inner, void* handle, int freeIt) {
+        if (calls.ends_with("endCall")) calls += ", then releaseHandle";
+        if (calls.find("endCall") == calls.npos) usual->releaseHandle(inner, handle, freeIt);
+    };
+    failing.freePartial = [](VyrGlobal* inner, int pdu, void* partial, const VyrControlTable* table) {
+        calls += "freePartial, ";
+        usual->freePartial(inner, pdu, partial, table);
+    };
+    failing.endCall = [](VyrGlobal* inner) {
+        calls += "endCall";
+        usual->endCall(inner);
+    };
+
+    world.memMgr = &failing;
+    void* decoded = nullptr;
+    EXPECT_EQ(world.decodeInto(1, octets, decoded), VYR_RC_SERIOUS_ERROR);
+    world.memMgr = usual;
+    EXPECT_EQ(calls, "freePartial, endCall");
+    EXPECT_EQ(decoded, nullptr);
 }
 
 struct Wrapped
