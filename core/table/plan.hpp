@@ -132,8 +132,6 @@ enum class PlanSlot : std::uint8_t
     exerEncoder,
     exerDecoder,
     checker,
-    copier,
-    comparator,
     count
 };
 

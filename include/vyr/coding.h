@@ -22,8 +22,9 @@ extern "C" {
 #endif
 
 /* Encodes a value with the world's encoding rules. If output->value is NULL, the library allocates the encoding; free it with
- * vyrFreeBuf. Otherwise output describes the caller's buffer. On return output describes the encoding; its length is 0 when the
- * encoder failed. Returns 0 or a return code; vyrGetErrMsg has the details. */
+ * vyrFreeBuf. Otherwise output describes the caller's buffer, all of which may be overwritten, also the part that the encoding
+ * does not take. On return output describes the encoding; its length is 0 when the encoder failed. Returns 0 or a return code;
+ * vyrGetErrMsg has the details. */
 VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *output);
 
 /* Decodes a value. *pdu is the expected PDU number, or 0 to have the decoder identify the PDU. On return it is the PDU that was
