@@ -148,6 +148,7 @@ private:
     // Enumerators that count up one by one are coded like an INTEGER in their range.
     void planEnumerated(Type& type) const
     {
+        if (type.entry->index == 0) return; // the table doesn't list its enumerators
         const auto [root, additions, arePositions] = enumeratorsOf(table_, type);
         if (root.empty() || !hasNumberWidth(type)) return;
 

@@ -1,6 +1,7 @@
 #include "core/call/call.hpp"
 
 #include <cstdint>
+#include <exception>
 #include <new>
 #include <optional>
 #include <utility>
@@ -35,12 +36,14 @@ public:
 
     void run() override { result_ = step_(call_); }
 
-    // The coders' message names the path to the value, so it is written before the jump, while the walk's frames exist.
+    // The coders' message names the path to the value, so it is written before the jump, while the walk's frames exist. While
+    // a failure unwinds they may not: the BER decoder leaves its frames linked (ber/decode/level.hpp).
     void describe(int signal) noexcept override
     {
         VyrGlobal& world = call_.world;
         world.internalFlags |= VYR_IF_FAULT_SEEN;
         if (!writesMessages_) return;
+        if (std::uncaught_exceptions() != unwinding_) world.frames = &call_.top;
         const std::int64_t detail = signal;
         formatMessage(world.errMsg, world, Row::memoryFault, &detail);
         described_ = true;
@@ -54,6 +57,7 @@ private:
     Step step_;
     int result_ = 0;
     const bool writesMessages_ = call_.world.errorRoutine == vyrDenError;
+    const int unwinding_ = std::uncaught_exceptions(); // also sets up the thread's storage for the signal handler's call
     bool described_ = false;
 };
 

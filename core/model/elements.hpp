@@ -96,12 +96,12 @@ inline Elements::Elements(const Value& list, Order order)
     }
     count_ = list.length();
     if (list.kind().form == Form::pointer) {
-        if (count_ != 0) array_ = list.follow(type.dataOffset, count_ * type.count);
+        if (count_ != 0) array_ = list.follow(type.dataOffset, checkedUnits(list.world, count_) * type.count);
         missing_ = !array_ && count_ != 0;
         if (!array_) count_ = 0;
     } else {
         if (count_ > roomInPlace(type)) count_ = roomInPlace(type);
-        if (count_ != 0) array_ = list.at + type.dataOffset;
+        if (checkedUnits(list.world, count_) != 0) array_ = list.at + type.dataOffset;
     }
     stride_ = static_cast<std::ptrdiff_t>(type.count);
     if (order == Order::backward && array_) {

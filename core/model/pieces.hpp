@@ -38,10 +38,10 @@ inline Piece readPiece(const Value& string, Form form, const std::uint8_t* start
     switch (form) {
         case Form::varying: {
             const std::uint64_t length = loadUnsigned(start, type.lenWidth);
-            return {start + dataAt, length < room ? length : room, length};
+            return {start + dataAt, checkedUnits(string.world, length < room ? length : room), length};
         }
         case Form::pointer: {
-            const std::uint64_t length = loadUnsigned(start, type.lenWidth);
+            const std::uint64_t length = checkedUnits(string.world, loadUnsigned(start, type.lenWidth));
             const std::uint8_t* const pointer = loadPointer(start + dataAt);
             if (length == 0) return {pointer, 0, 0, pointer};
             if (memory::plainHandles(string.world) && !(type.flags & VYR_TYPE_OBJECT_HANDLE)) // the usual case

@@ -18,6 +18,7 @@
 #include <cstdint>
 
 #include "core/base/access.hpp"
+#include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
 #include "core/table/types.hpp"
 #include "vyr/world.h"
@@ -73,6 +74,16 @@ inline Value valueIn(VyrGlobal& world, const VyrTypeEntry& type, const void* pla
 inline Value beginWalk(VyrGlobal& world, const VyrTypeEntry& type, const void* address)
 {
     return valueIn(world, type, memory::beginValueWalk(world, address, static_cast<std::uint32_t>(placeSize(type))));
+}
+
+// Only a 64-bit length field can state more units or elements than any memory holds. Converted to octets or bits they would
+// wrap around to a few, and a walker might report success for another value. Raises row 98.
+inline std::uint64_t checkedUnits(VyrGlobal& world, std::uint64_t units)
+{
+    constexpr std::uint64_t most = sizeof(std::size_t) == 8 ? std::uint64_t{1} << 56 : UINT32_MAX;
+    if (units > most) [[unlikely]]
+        raise(world, Row::lengthTooLong, units);
+    return units;
 }
 
 // The order in which components or elements are visited. Encoders that write from the end of an encoding go backward.

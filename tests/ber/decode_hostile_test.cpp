@@ -1,6 +1,10 @@
 // Encodings that are made to cost much, or to mean two things.
 #include <gmock/gmock.h>
 
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+
 #include "core/table/plan.hpp"
 #include "tests/ber/decoding_cases.hpp"
 #include "tests/support/block_manager.hpp"
@@ -255,6 +259,40 @@ TEST(BerDecoderHostile, servesNoKindBeyondTheLast)
     releasePlan(world);
     EXPECT_FALSE(world.decode<std::int32_t>(VYR_BER, hex("02 01 05")));
     EXPECT_FALSE(world.decode<Pair>(VYR_BER, hex("30 03 02 01 05")));
+}
+
+// Levels leave their frames linked when a failure unwinds them, so the message of a fault in a destructor must not follow them.
+// In a process of its own, because the exception that was under way is never freed.
+TEST(BerDecoderHostileDeathTest, readsNoUnwoundFramesAfterAFault)
+{
+    struct Inner
+    {
+        bool flag;
+    };
+    struct Outer
+    {
+        Inner* inner;
+    };
+    const auto decodeWithFault = [] {
+        TableBuilder t;
+        const Type inner = t.sequence<Inner>("Inner", {t.field("flag", t.boolean(), &Inner::flag)});
+        t.pdu(t.sequence<Outer>("Outer", {t.field("inner", inner, &Outer::inner)}));
+        const BlockManager::InUse manager;
+        World world(t, vyrLinkBer);
+        VyrMemMgrTable faulting = *world.memMgr;
+        faulting.releaseHandle = [](VyrGlobal* world, void* handle, int freeIt) {
+            static bool hasFaulted = false;
+            static volatile int* volatile nowhere = reinterpret_cast<int*>(16);
+            if (std::uncaught_exceptions() != 0 && !std::exchange(hasFaulted, true)) *nowhere = 0;
+            BlockManager::table()->releaseHandle(world, handle, freeIt);
+        };
+        world.memMgr = &faulting;
+        vyrSetFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+        world.decode<Outer>(VYR_BER, hex("30 05 30 03 02 01 00"));
+        std::fprintf(stderr, "%s\n", world.message().c_str());
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(decodeWithFault(), testing::ExitedWithCode(0), "D0014S[^;]*; check PDU #1\\.");
 }
 
 } // namespace

@@ -48,6 +48,7 @@ void planBounds(const VyrControlTable& table, Type& type)
 // The last entry of an extensible type stands for all identifiers that the table does not know.
 void planEnumerators(PlanMaker& maker, Type& type)
 {
+    if (type.entry->index == 0) return; // the table doesn't list its enumerators
     const EnumTable table = enumTable(maker.table, *type.entry);
     if (!table.root.names) return;
     type.holdsPosition = holdsPosition(maker.table, *type.entry);
