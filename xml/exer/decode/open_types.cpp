@@ -14,7 +14,7 @@
 #include "values/copy/copier.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/text.hpp"
-#include "xml/text/in_contents.hpp"
+#include "xml/text/contents_frame.hpp"
 
 namespace vyr::dex {
 namespace {
@@ -25,7 +25,7 @@ using Octets = std::span<const std::uint8_t>;
 void* readNestedPdu(Decoder& decoder, int pdu)
 {
     const VyrTypeEntry& type = contentsType(decoder.world, pdu);
-    const InContents contents{decoder.world, pdu, type};
+    const ContentsFrame contents{decoder.world, pdu, type};
     return decoder.readPdu(pdu, type);
 }
 
@@ -33,7 +33,7 @@ void* readNestedPdu(Decoder& decoder, int pdu)
 {
     Decoder& decoder = frame.decoder;
     const VyrTypeEntry& entry = contentsType(decoder.world, pdu);
-    const InContents contents{decoder.world, pdu, entry};
+    const ContentsFrame contents{decoder.world, pdu, entry};
     const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
     if (!type.readsStartTag) enterContent(frame);
     return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {

@@ -8,8 +8,8 @@
 #include "coder/decode/containing.hpp"
 #include "coder/decode/open_type_target.hpp"
 #include "core/call/frame.hpp"
+#include "xml/text/contents_frame.hpp"
 #include "xml/text/digit_reading.hpp"
-#include "xml/text/in_contents.hpp"
 #include "xml/xer/decode/whole_elements.hpp"
 
 namespace vyr::xer::decode {
@@ -17,7 +17,7 @@ namespace {
 
 void* readContents(Decoder& decoder, int pdu, const Type& type)
 {
-    const InContents contents{decoder.world, pdu, *type.entry};
+    const ContentsFrame contents{decoder.world, pdu, *type.entry};
     return decoder.readPdu(type, (decoder.world.block->state & VYR_STATE_STORED_ENCODING) != 0);
 }
 
@@ -122,7 +122,7 @@ void readDeferred(Decoder& decoder, const Type& type, std::uint8_t* place)
     const Type& bound = typeOfPdu(decoder, pdu);
     const OpenTypeTarget target{decoder, *type.entry, place};
     if (!decoder.has(IGNORE_DEFER_DECODING)) return keepDeferred(decoder, type, bound, target);
-    const InContents contents{decoder.world, pdu, *bound.entry};
+    const ContentsFrame contents{decoder.world, pdu, *bound.entry};
     target.setDecoded(decoder.wholeValue(bound, [&](std::uint8_t* whole) { decoder.read(bound, whole); }));
     target.setPdu(pdu);
 }

@@ -1,7 +1,7 @@
 // The frame and the level of nesting of a value that stands in an open type or a CONTAINING string, as part of the same
 // document.
 //
-//     const InContents contents{world, pdu, type};
+//     const ContentsFrame contents{world, pdu, type};
 #pragma once
 
 #include <optional>
@@ -11,10 +11,10 @@
 
 namespace vyr {
 
-class InContents
+class ContentsFrame
 {
 public:
-    InContents(VyrGlobal& world, int pdu, const VyrTypeEntry& type) : part_{world, VYR_FRAME_PDU}
+    ContentsFrame(VyrGlobal& world, int pdu, const VyrTypeEntry& type) : part_{world, VYR_FRAME_PDU}
     {
         part_.enter(nullptr, pdu, type);
         // A type may contain itself with no SEQUENCE or CHOICE in between that would count the depth.
