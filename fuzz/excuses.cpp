@@ -63,7 +63,9 @@ bool Excuses::forDecoder(std::string_view message) const
 {
     const bool isAsRead = answer.value.hasBothForms || trial.has(relaxed);
     const bool isCanonical = rules.number == VYR_DER || rules.number == VYR_CER;
-    return (isCanonical && isAsRead) || isRealTooLong(message) || isByDesign(*this, message);
+    // BER sends a DEFAULT value that looks present, and that may nest deeper than the input did.
+    const bool isDeeper = answer.value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
+    return (isCanonical && isAsRead) || isDeeper || isRealTooLong(message) || isByDesign(*this, message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key

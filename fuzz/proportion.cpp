@@ -26,8 +26,8 @@ using test::Rules;
 constexpr std::int64_t memoryForCall = 64 * 1024;
 constexpr std::int64_t memoryForType = 1024; // the plans, which the first call makes
 constexpr std::int64_t memoryForLevel = 8 * 1024;
-constexpr std::int64_t memoryForOctet = 100;
-constexpr std::int64_t growth = 4; // a list that doubles has its old and its new room at once, and then the final one
+constexpr std::int64_t memoryForOctet = 200; // an open type of two octets that waits for its key takes about 300
+constexpr std::int64_t growth = 4;           // a list that doubles has its old and its new room at once, and then the final one
 constexpr std::int64_t freeElements = 1 << 20; // the budget for elements and characters that take no bits
 
 // Processor time, enough for a library with sanitizers and without optimisation.

@@ -86,6 +86,8 @@ private:
             const bool hasUnmarkedDefault =
                 field.flags & VYR_FIELD_DEFAULT && field.flags & VYR_FIELD_OPTIONAL && field.presenceBit < 0;
             hasEmptyDefaultList |= hasUnmarkedDefault && kindInfo(*component.type).isLinked() && !component.present();
+            const std::uintptr_t* const slot = hasUnmarkedDefault ? defaultSlot(table_, field) : nullptr;
+            hasSharedDefault |= slot && standsInSlot(*component.type) && load<std::uintptr_t>(component.place) == *slot;
             if (component.hasValue())
                 add(component.value());
             else

@@ -19,6 +19,7 @@ struct ValueImage
     bool hasPaddedArc = false;           // the contents octets of an identifier have an arc that begins with 0x80
     bool hasHexAsEncoding = false;       // the octets of a stored encoding are all hexadecimal digits
     bool hasEmptyDefaultList = false;    // a linked list with a DEFAULT and no bit for its presence is empty
+    bool hasSharedDefault = false;       // a component without a presence bit points at its DEFAULT value in the table
     bool hasSpecialAsNumber = false;     // a mixed REAL holds a number that is sent as a special value, after an underflow
     bool hasZeroOffset = false;          // a UTCTime structure is at +0000, and not marked as UTC
 

@@ -22,7 +22,7 @@ Match matchLeaf(const Value& value, const Value& constant);
 
 // structured_value.cpp: SET, SEQUENCE, CHOICE, SEQUENCE OF. A SET OF is never compared.
 Match matchParts(const Value& value, const Value& constant);
-constexpr bool hasParts(const VyrTypeEntry& type)
+constexpr bool isStructured(const VyrTypeEntry& type)
 {
     return (type.kind >= VYR_KIND_SET && type.kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(type).isList();
 }

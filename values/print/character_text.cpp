@@ -11,7 +11,7 @@ constexpr bool canBeShown(std::uint32_t character) { return character >= 0x20 &&
 class Writer
 {
 public:
-    Writer(LineOut& out, const CharacterStyle& style, Coding coding) : out_{out}, style_{style}, coding_{coding} {}
+    Writer(LineOut& out, const PrintStyle& style, Coding coding) : out_{out}, style_{style}, coding_{coding} {}
 
     void write(CharacterReader string);
 
@@ -30,7 +30,7 @@ private:
     }
 
     LineOut& out_;
-    const CharacterStyle& style_;
+    const PrintStyle& style_;
     Coding coding_;
     std::uint64_t column_ = 0;
     bool inQuotes_ = false;
@@ -161,7 +161,7 @@ std::optional<std::uint32_t> CharacterReader::next()
     return character;
 }
 
-void writeCharacters(LineOut& out, const CharacterReader& string, const CharacterStyle& style)
+void writeCharacters(LineOut& out, const CharacterReader& string, const PrintStyle& style)
 {
     if (!isMalformed(string)) return Writer{out, style, string.coding()}.write(string);
     HexText text{out, style.most / 2 * 2};

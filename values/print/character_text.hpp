@@ -59,7 +59,7 @@ private:
     bool malformed_ = false;
 };
 
-struct CharacterStyle
+struct PrintStyle
 {
     std::string_view comma = ", ";
     bool showsAll = false;        // no character becomes a number
@@ -68,6 +68,6 @@ struct CharacterStyle
 };
 
 // A string that is malformed becomes hexadecimal.
-void writeCharacters(LineOut& out, const CharacterReader& string, const CharacterStyle& style);
+void writeCharacters(LineOut& out, const CharacterReader& string, const PrintStyle& style);
 
 } // namespace vyr
