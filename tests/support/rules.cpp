@@ -44,11 +44,16 @@ const std::vector<Rules>& rows()
     static const std::vector<Rules::Difference> ofBer = {
         {"only the encoder looks at the size of a string in segments", "E0016", isSegmented},
         {"only the encoder checks UTF-8 that is held as octets", "E0120"},
+        {"and an OID-IRI", "OID internationalized resource identifier value"},
+        {"and the fields of a time", "E0012", [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
+        {"a deferred type with nothing inside its tag is decoded unless the decoder is strict", "E0011", isDeferred},
     };
 
     static const std::vector<Rules::Difference> ofCanonicalBer = {
         ofBer[0],
         ofBer[1],
+        ofBer[2],
+        ofBer[4],
         {"CER cuts long strings into segments, of which no object is made", "D0165"},
         {"the text of a time is read only to make it canonical", "E0012"},
         {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
