@@ -65,7 +65,9 @@ bool Excuses::forDecoder(std::string_view message) const
     const bool isCanonical = rules.number == VYR_DER || rules.number == VYR_CER;
     // BER sends a DEFAULT value that looks present, and that may nest deeper than the input did.
     const bool isDeeper = answer.value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
-    return (isCanonical && isAsRead) || isDeeper || isRealTooLong(message) || isByDesign(*this, message);
+    // The checker skips an open type that kept its encoding. It keeps none once its key comes first.
+    const bool wasUnchecked = answer.value.hasBothForms && holds(message, "constraint violated") && holds(message, "OpenType");
+    return (isCanonical && isAsRead) || isDeeper || wasUnchecked || isRealTooLong(message) || isByDesign(*this, message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
