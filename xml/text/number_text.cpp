@@ -98,6 +98,9 @@ void writeSpecial(XmlWriter& out, VyrRealSpecial special, RealForm form)
     out.put(special == VYR_REAL_NOT_A_NUMBER ? "NaN" : special == VYR_REAL_PLUS_INFINITY ? "INF" : "-INF");
 }
 
+// Without its exponent, a text of a few octets could take gigabytes of zeros. This is room for the exact value of any double.
+constexpr std::size_t longestPositional = 1100;
+
 void writeRewritten(XmlWriter& out, std::string_view text, DecimalForm form)
 {
     const DecimalText parsed{text};
@@ -110,10 +113,12 @@ void writeRewritten(XmlWriter& out, std::string_view text, DecimalForm form)
     TextOut first{small};
     write(first, number, form);
     if (!first.cut()) return out.put(first.text());
+    const std::size_t length = first.size() + first.missing();
+    if (form == DecimalForm::positional && length > longestPositional)
+        raise(out.world(), Row::exponentTooLong, number.exponent);
 
     Scratch large{out.world()};
-    const std::size_t size = first.size() + first.missing() + 1;
-    TextOut second{{reinterpret_cast<char*>(large.extend(size)), size}};
+    TextOut second{{reinterpret_cast<char*>(large.extend(length + 1)), length + 1}};
     write(second, number, form);
     out.put(second.text());
 }
@@ -166,7 +171,7 @@ HugeInteger writeHugeInteger(XmlWriter& out, const Value& value)
 void writeBinaryReal(XmlWriter& out, double number, int width, RealForm form)
 {
     const VyrRealSpecial special = specialOf(number, width);
-    if (special == VYR_REAL_MINUS_ZERO) return out.put("-0");
+    if (special == VYR_REAL_MINUS_ZERO && form != RealForm::decimal) return out.put("-0");
     if (number == 0) return out.put('0');
     if (special != VYR_REAL_ORDINARY) return writeSpecial(out, special, form);
 
@@ -174,7 +179,10 @@ void writeBinaryReal(XmlWriter& out, double number, int width, RealForm form)
     const std::string_view text =
         width == sizeof(float) ? exactText(static_cast<float>(number), room) : exactText(number, room);
     if (form == RealForm::modified && number > 1E-8 && number < 1E10) return out.put(text);
-    writeRewritten(out, text, DecimalForm::exponent);
+    constexpr std::size_t longestRead = 255; // by the decoder
+    const bool isPositional =
+        form == RealForm::decimal && lengthOf(DecimalText{text}.number, DecimalForm::positional) <= longestRead;
+    writeRewritten(out, text, isPositional ? DecimalForm::positional : DecimalForm::exponent);
 }
 
 void writeDecimalReal(XmlWriter& out, std::string_view text, RealForm form)

@@ -57,7 +57,7 @@ enum class RealForm : std::uint8_t
     normal,    // 1.25E1, <PLUS-INFINITY/>. A decimal text such as 12.50 stays as it is
     canonical, // CXER: every decimal text is rewritten in that form
     modified,  // MODIFIED-ENCODINGS: 12.5, INF, NaN
-    decimal    // DECIMAL: no exponent, no special values. For decimal texts only
+    decimal    // DECIMAL: 12.5, no special values. An exponent only for a double with more digits than a decoder reads
 };
 
 // A double, or a float (width 4), with the fewest digits from 15 (7) on that read back as the same number.

@@ -90,8 +90,20 @@ void reals(Documents& d)
     d.addOneWay("DECIMAL", decimal, +"1.25E3", "<V>1250</V>");
     d.refuse("DECIMAL minus zero", decimal, +"-0.0", 5, "0243S");
     d.refuse("DECIMAL infinity", decimal, +"PLUS_INFINITY", 5, "0244S");
+    const std::string zeros(254, '0');
+    d.addOneWay("a great exponent", decimal, +"1E1099", "<V>1" + std::string(1099, '0') + "</V>");
+    d.refuse("one that takes gigabytes of zeros", decimal, +"1E2147483000", 10, "0021E: Exponent too long: 2147483000");
+    d.refuse("one that takes as many before the first digit", decimal, +"-1E-2147483000", 10, "0021E");
+    d.add("DECIMAL as a double", decimal, -12.5, "<V>-12.5</V>");
+    d.add("in modified encodings", decimal.modifiedEncodings(), 1E15, "<V>1000000000000000</V>");
+    d.add("as a float", decimal, 0.001f, "<V>0.001</V>");
+    d.add("with the most digits that are read", decimal, 1E254, "<V>1" + zeros + "</V>");
+    d.add("with more", decimal, -1E254, "<V>-1.0E254</V>");
+    d.addOneWay("as minus zero", decimal, -0.0, "<V>0</V>");
+    d.refuse("as infinity", decimal.modifiedEncodings(), HUGE_VAL, 5, "0244S");
 
     d.addOneWay("mixed, the number", modified, MixedReal{0, {.number = 2.5}}, "<V>2.5</V>");
+    d.addOneWay("mixed, DECIMAL", decimal, MixedReal{0, {.number = 12.5}}, "<V>12.5</V>");
     d.addOneWay("mixed, the text", decimal, MixedReal{1, {.text = const_cast<char*>("25E-1")}}, "<V>2.5</V>");
     d.refuse("mixed, neither", normal, MixedReal{2}, 5, "0092E");
     d.refuse("mixed, no text", normal, MixedReal{1, {.text = nullptr}}, 11, "0011S");

@@ -147,10 +147,10 @@ inline bool checksSize(const VyrTypeEntry& entry, bool isChecking)
 }
 inline bool checksSize(const ValueFrame& frame) { return checksSize(*frame.type.entry, frame.encoder.isChecking()); }
 
-// There is no markup between quotes.
+// There is no markup between quotes, nor among the words of a LIST.
 inline void checkMarkupFits(const ValueFrame& frame)
 {
-    if (frame.stands(inAttribute)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
+    if (frame.stands(inAttribute | inList)) frame.encoder.fail(Row::xmlBadStringCharacter, '<');
 }
 
 // ---- start_tag.cpp ----

@@ -78,9 +78,11 @@ void writeRealAs(const ValueFrame& frame, RealForm form)
 {
     const RealValue real = realValue(frame.value());
     if (real.selector == 1 && !real.text.data()) frame.encoder.fail(Row::nullInInput);
-    if (form == RealForm::normal && frame.stands(inAttribute)) {
+    if (form == RealForm::normal && frame.stands(inAttribute | inList)) {
         const VyrRealSpecial special = real.selector == 1 ? specialNamed(real.text) : specialOf(real.number, real.width);
-        if (special != VYR_REAL_ORDINARY && special != VYR_REAL_MINUS_ZERO) checkMarkupFits(frame);
+        const bool isElement =
+            special == VYR_REAL_PLUS_INFINITY || special == VYR_REAL_MINUS_INFINITY || special == VYR_REAL_NOT_A_NUMBER;
+        if (isElement) checkMarkupFits(frame);
     }
     writeReal(frame.encoder.out, real, form);
 }
@@ -137,6 +139,7 @@ void _vyr_eex_huge_int(VyrExerEncFrame* frame) { writeHugeInteger(frame->encoder
 
 void _vyr_eex_real(VyrExerEncFrame* frame)
 {
+    if (frame->info().is(VYR_EXER_DECIMAL)) return writeRealAs(*frame, RealForm::decimal); // no variant of its own
     callVariant(*frame, frame->info().is(VYR_EXER_MODIFIED_ENCODINGS) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
 }
 
