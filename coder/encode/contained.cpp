@@ -120,6 +120,16 @@ ContainedEncoding::ContainedEncoding(const Value& value) : world_{value.world}
     raise(world_, Row::sizeTooLong, length_);
 }
 
+ContainedEncoding::ContainedEncoding(VyrGlobal& world, int pdu, const void* decoded) : world_{world}
+{
+    std::uint32_t paddingBits = 0;
+    const ContainedParts parts{.rules = static_cast<std::int32_t>(world.encRules), .pdu = pdu};
+    const VyrBuf encoding = encodeContents(world, parts, decoded, paddingBits);
+    world.block->pendingContained = encoding.value;
+    data_ = encoding.value;
+    length_ = encoding.length;
+}
+
 ContainedEncoding::~ContainedEncoding() { dropContainedEncoding(world_); }
 
 void dropContainedEncoding(VyrGlobal& world)

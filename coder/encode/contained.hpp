@@ -17,6 +17,9 @@ class ContainedEncoding
 public:
     // value: of VYR_KIND_CONTAINING, with a decoded form and no encoded one. A failure ends the call with its own code.
     explicit ContainedEncoding(const Value& value);
+
+    // For an open type that holds only a decoded value: the octets of its PDU under the XML rules of the call.
+    ContainedEncoding(VyrGlobal& world, int pdu, const void* decoded);
     ~ContainedEncoding();
     ContainedEncoding(const ContainedEncoding&) = delete;
     ContainedEncoding& operator=(const ContainedEncoding&) = delete;

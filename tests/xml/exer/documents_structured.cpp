@@ -4,6 +4,15 @@
 #include "tests/xml/exer/documents.hpp"
 
 namespace vyr::test::documents {
+namespace {
+
+// For ANY-ATTRIBUTES.
+std::string controlAttribute(const std::string& name, const std::string& value)
+{
+    return "http://www.w3.org/2001/XMLSchema-instance " + name + "=\"" + value + '"';
+}
+
+} // namespace
 
 void attributes(Documents& d)
 {
@@ -19,6 +28,7 @@ void attributes(Documents& d)
     d.refusePair("a control character", number, 1, text.attribute(), +"\a", 5,
                  "0175E: Illegal character in XML character string: {0,0,0,7}; check field 'b'");
     d.refusePair("a value that is an element", number, 1, t.real().attribute(), HUGE_VAL, 5, "0175E");
+    d.addPair("a REAL that is none", number, 1, t.real().attribute(), 0.0, R"(<P b="0"><a>1</a></P>)");
     d.refusePair("a NULL pointer", number.attribute(), static_cast<int*>(nullptr), number, 1, 11, "check field 'a'");
 
     using Maybe = Pair<int*, int*>;
@@ -61,6 +71,8 @@ void lists(Documents& d)
     d.refuse("a word with a space", words, d.texts({"a", "b c"}), 5,
              "0238S: Whitespaces are not allowed in LIST value encoding; check element #2");
     d.refuse("an empty word", words, d.texts({""}), 5, "0237S");
+    d.refuse("an element", t.sequenceOf(t.real()).list(), d.list({1.5, -HUGE_VAL}), 5, "0175E");
+    d.refuse("stored XML", t.sequenceOf(t.any()).list(), d.list({pointingTo<std::uint8_t>("<x/>")}), 5, "0175E");
     d.refuse("a count without elements", numbers, Counted<int>{2, nullptr}, 11, "0011S");
     d.refuse("more than fit", numbers, Varying<int, 3>{4}, 16, "length of value = 4");
     d.refuse("more nodes than SIZE", numbers.size(0, 1), first, 16, "length of value = 2");
@@ -131,6 +143,13 @@ void nil(Documents& d)
     d.add("the default", simple.defaultForEmpty(+"x"), Nillable<const char>{1, "x"}, R"(<N a="1"/>)");
     d.refuse("empty, with a default", simple.defaultForEmpty(+"x"), Nillable<const char>{1, ""}, 5, "0236S");
 
+    using Open = Pair<Counted<Text>, int*>;
+    const Type open = t.sequence<Open>(
+        "O", {t.field("a", t.sequenceOf(t.utf8String()).anyAttributes(), &Open::a), t.field("b", number, &Open::b).optional()});
+    const Open claimsNil{d.texts({controlAttribute("nil", "true")}), d.keep(1)};
+    d.refuse("an attribute that contradicts the content", open.useNil(), claimsNil, 5, "0218S");
+    d.addOneWay("where it has no meaning", open, claimsNil, "<O" + declaresXsi + R"( xsi:nil="true"><b>1</b></O>)");
+
     using Point = Pair<int, int>;
     d.add("elements", nillable<Point>(t, pair<int, int>(t, number, number)), Nillable<Point>{1, d.keep(Point{2, 3})},
           R"(<N a="1"><a>2</a><b>3</b></N>)");
@@ -151,6 +170,14 @@ void typesAndUnions(Documents& d)
           R"(<E xmlns:t="urn:t")" + declaresXsi + R"( a="1" xsi:type="t:point"><b>2</b></E>)");
     d.add("unless it is tried first", typed.alternativeOrder({1, 0}), secondOf<int>(Point{1, 2}),
           R"(<E xmlns:t="urn:t" a="1"><b>2</b></E>)");
+
+    using Open = Pair<Counted<Text>, int>;
+    const Open claimsType{d.texts({controlAttribute("type", "y")}), 1};
+    const Type open = pair<Counted<Text>, int>(t, t.sequenceOf(text).anyAttributes(), number);
+    for (const bool isFirst : {true, false})
+        d.refuse("an attribute that names another type", either<Open, Open>(t, open, open).useType(),
+                 isFirst ? firstOf<Open, Open>(claimsType) : secondOf<Open>(claimsType), 5, "0218S");
+    d.addOneWay("where it has no meaning", open, claimsType, "<P" + declaresXsi + R"( xsi:type="y"><b>1</b></P>)");
 
     using Word = Either<int, const char*>;
     const Type plain = either<int, const char*>(t, number, text).useUnion();
@@ -211,6 +238,20 @@ struct Ordered
     int* b;
 };
 
+struct MixedXml
+{
+    Counted<Text> texts;
+    VyrOpenTypeValue a;
+    int b;
+};
+
+struct OrderedItems
+{
+    Counted<std::int8_t> order;
+    int a;
+    Counted<int> items;
+};
+
 struct NillableOrdered
 {
     Counted<Text> texts;
@@ -243,6 +284,13 @@ void embeddedAndOrdered(Documents& d)
     d.refuse("a control character", mixed, Mixed{d.texts({"", "\a"}), one}, 5,
              "check element #2 (type: UTF8String) of field 'texts'");
 
+    const Type mixedXml =
+        t.sequence<MixedXml>("M", {t.field("texts", texts, &MixedXml::texts),
+                                   t.field("a", t.openType().untagged(), &MixedXml::a), t.field("b", number, &MixedXml::b)})
+            .embedValues();
+    d.add("a text after stored XML", mixedXml,
+          MixedXml{d.texts({"x", "y", "z"}), {0, 4, pointingTo<std::uint8_t>("<k/>").elements}, 3}, "<M>x<k/>y<b>3</b>z</M>");
+
     const Type order = t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}}));
     const Type ordered =
         t.sequence<Ordered>("O", {t.field("order", order, &Ordered::order), t.field("id", number.attribute(), &Ordered::id),
@@ -261,6 +309,21 @@ void embeddedAndOrdered(Documents& d)
                                   t.field("a", number, &Ordered::a), t.field("b", number, &Ordered::b).optional()})
             .useOrder();
     d.add("enumerators with numbers of their own", renumbered, Ordered{d.list({3, 8}), 0, 2, one}, "<O><b>1</b><a>2</a></O>");
+
+    const Type small = t.sequenceOf(t.enumerated({{"a", -2}, {"items", 1}}));
+    const Type items =
+        t.sequence<OrderedItems>("O", {t.field("order", small, &OrderedItems::order), t.field("a", number, &OrderedItems::a),
+                                       t.field("items", t.sequenceOf(number, "i").untagged(), &OrderedItems::items)})
+            .useOrder();
+    d.add("negative enumerators in one octet", items, OrderedItems{d.list<std::int8_t>({1, -2}), 1, d.list({3, 4})},
+          "<O><i>3</i><i>4</i><a>1</a></O>");
+    d.add("what writes nothing has no place", items, OrderedItems{d.list<std::int8_t>({-2}), 1}, "<O><a>1</a></O>");
+
+    using Few = Pair<Varying<Text, 2>, int>;
+    d.refuse("more texts than there is room for", pair<Varying<Text, 2>, int>(t, texts, number).embedValues(),
+             Few{{200, {pointingTo("x"), pointingTo("y")}}, 1}, 16, "length of value = 200; check field 'a'");
+    d.refuse("a longer order than its SIZE", pair<Counted<int>, int>(t, order.size(0, 1), number).useOrder(),
+             Pair<Counted<int>, int>{d.list({0, 0}), 1}, 16, "length of value = 2");
 
     using All = NillableOrdered;
     const Type all = t.sequence<All>("A", {t.field("texts", texts, &All::texts), t.field("order", order, &All::order),

@@ -15,6 +15,7 @@ void writeStored(ValueFrame& frame)
         return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
     checkMarkupFits(frame);
     frame.encoder.out.put(text);
+    if (frame.embedded && !text.empty()) writeNextText(*frame.embedded);
 }
 
 // Returns how many of the octets written are line breaks and indentation around the element.
@@ -109,6 +110,11 @@ void _vyr_eex_opentype(VyrExerEncFrame* frame)
     const bool isAutomatic = encoder.has(AUTOMATIC_ENCDEC) || (frame->type.isDeferred && encoder.has(IGNORE_DEFER_DECODING));
     if (parts.pdu == 0) encoder.fail(isAutomatic ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
     if (!isAutomatic) encoder.fail(Row::decodedWithoutAutomatic);
+    if (frame->info().is(VYR_EXER_BASE64) && !frame->type.isDeferred) {
+        const ContainedEncoding contents{encoder.world, parts.pdu, parts.decoded};
+        frame->item = {contents.data(), static_cast<std::size_t>(contents.length())};
+        return callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
+    }
     writePdu(*frame, parts.pdu, parts.decoded);
 }
 

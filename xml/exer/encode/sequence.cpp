@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "coder/encode/additions.hpp"
+#include "coder/encode/numbers.hpp"
 #include "core/base/undo.hpp"
 #include "xml/exer/encode/element.hpp"
 
@@ -19,6 +20,8 @@ public:
           elements_{list_.value()},
           next_{elements_.begin()}
     {
+        if (const std::uint64_t count = excessiveCount(list_.type, list_.value(), list_.encoder.isChecking()))
+            fail(Row::sizeExceeded, count);
         if (elements_.missing()) fail(Row::nullInInput);
     }
     LeadingList(const LeadingList&) = delete;
@@ -78,11 +81,11 @@ public:
     // The index of the next component of ordered; count or more when the value names none.
     std::uint64_t next(const Type& ordered)
     {
-        const std::uint64_t value = take(0, [](const ValueFrame& frame) { return frame.value().length(); });
+        const std::uint64_t value = take(0, [](const ValueFrame& frame) { return numberIn(*frame.type.plan, frame.at); });
         if (!values_) return std::min<std::uint64_t>(value, UINT32_MAX) + leadingComponents(ordered);
         const std::span<const std::uint32_t> values{values_->orderValues,
                                                     std::min<std::size_t>(values_->count, ordered.components.size())};
-        const auto found = std::ranges::find(values, value);
+        const auto found = std::ranges::find(values, static_cast<std::uint32_t>(value));
         return found == values.end() ? UINT64_MAX : static_cast<std::uint64_t>(found - values.begin());
     }
 
@@ -157,6 +160,13 @@ private:
         if (nil < components.size() && isContent(components[nil])) write(components[nil], {}, order);
     }
 
+    // An empty UNTAGGED list, say: no decoder can tell where in the order it stands.
+    bool leavesNoTrace(const Component& component) const
+    {
+        if (!component.type->info.is(VYR_EXER_UNTAGGED)) return false;
+        return addsNoContent({whole_, *component.type, whole_.at + component.plan->offset, 0});
+    }
+
     [[gnu::noinline]] void writeInOrder(ComponentOrder& order)
     {
         const Type& type = whole_.type;
@@ -183,6 +193,7 @@ private:
         for (std::size_t i = 0; i < count; ++i) {
             if (isWritten[i] || !isContent(type.components[i])) continue;
             if (type.components[i].plan->pointsAtDefault(whole_.at)) continue; // a decoder filled it in, so no order names it
+            if (leavesNoTrace(type.components[i])) continue;
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
             if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names unknown additions
         }

@@ -6,17 +6,20 @@
 namespace vyr::exer::encode {
 namespace {
 
-// ---- nil and type (X.693 33, 37, 38) ----
-
-void beginControlAttribute(Encoder& encoder, std::string_view localName)
+void putAttributeName(Encoder& encoder, const Binding& binding, std::string_view localName)
 {
-    const std::uint16_t control = encoder.table.controlNs;
-    beginAttribute(encoder, encoder.namespaces.ofAttribute(control), encoder.namespaces.uriOf(control), localName);
+    encoder.namespaces.declare(binding);
+    encoder.out.put(' ');
+    put(encoder.out, binding.prefix, localName);
+    encoder.out.put('=');
 }
+
+// ---- nil and type (X.693 33, 37, 38) ----
 
 void writeNil(Encoder& encoder)
 {
-    beginControlAttribute(encoder, "nil");
+    const std::uint16_t control = encoder.table.controlNs;
+    beginAttribute(encoder, encoder.namespaces.ofAttribute(control), encoder.namespaces.uriOf(control), "nil");
     encoder.out.put("\"true\"");
 }
 
@@ -24,7 +27,7 @@ void writeTypeAttribute(Encoder& encoder, const Component& alternative)
 {
     const Binding binding = encoder.namespaces.ofElement(alternative.type->info->nsIndex);
     encoder.namespaces.declare(binding);
-    beginControlAttribute(encoder, "type");
+    putAttributeName(encoder, encoder.namespaces.ofAttribute(encoder.table.controlNs), "type");
     encoder.out.put('"');
     put(encoder.out, binding.prefix, alternative.name);
     encoder.out.put('"');
@@ -114,6 +117,24 @@ bool leavesEmpty(ValueFrame& whole, const Component& component, bool isDefault)
     return true;
 }
 
+// For attributes that the value holds as text: none may have a name by which a decoder would read the element otherwise.
+[[gnu::noinline]] void reserveNames(const ValueFrame& whole)
+{
+    Encoder& encoder = whole.encoder;
+    const Info info = whole.info();
+    const auto reserve = [&encoder](std::uint16_t nsIndex, std::string_view localName) {
+        encoder.attributeNames.push({encoder.namespaces.uriOf(nsIndex), localName});
+    };
+    for (const Component& component : whole.type.components) {
+        if (component.plan->number == info.nilIndex() + 1u && component.isSent(whole.at))
+            reserve(encoder.table.controlNs, "nil");
+        if (component.isAttribute && !component.plan->isRemoved && !component.isSent(whole.at))
+            reserve(component.type->nsIndex, component.name);
+    }
+    const bool isTyped = whole.parent && whole.parent->info().is(VYR_EXER_USE_TYPE);
+    if (isTyped || info.has(VYR_EXER_HOLDS_UNION)) reserve(encoder.table.controlNs, "type");
+}
+
 [[gnu::noinline]] bool writeSequenceAttributes(ValueFrame& whole)
 {
     Encoder& encoder = whole.encoder;
@@ -146,9 +167,11 @@ bool leavesEmpty(ValueFrame& whole, const Component& component, bool isDefault)
         if (component.isAttribute && i != info.anyAttributesIndex()) {
             writeAttribute(whole, component);
         } else if (i == info.anyAttributesIndex()) {
+            reserveNames(whole);
             ValueFrame list{whole, *component.type, whole.at + component.plan->offset, inAttribute};
             writeContent(list);
         } else if (component.plan->holdsUnknown) {
+            reserveNames(whole);
             if (writeKeptAttributes({whole, *component.type, whole.at + component.plan->offset, inAttribute}))
                 isOmitted = false;
         } else if (isOmitted && looksAtContent) {
@@ -252,10 +275,7 @@ void beginAttribute(Encoder& encoder, const Binding& binding, std::string_view u
             encoder.failWith(Row::exerAttributeRepeated, localName);
         encoder.attributeNames.push({uri, localName});
     }
-    encoder.namespaces.declare(binding);
-    encoder.out.put(' ');
-    put(encoder.out, binding.prefix, localName);
-    encoder.out.put('=');
+    putAttributeName(encoder, binding, localName);
 }
 
 bool writeAttributes(ValueFrame& frame)
