@@ -22,7 +22,39 @@ bool isWellFormed(const Markup& markup)
     }
 }
 
+bool hasPrefix(std::string_view tag) { return tag.substr(0, tag.find_first_of(" \t\r\n/>")).find(':') != tag.npos; }
+
+bool declaresDefaultNamespace(std::string_view tag)
+{
+    for (std::size_t equals; (equals = tag.find('=')) != tag.npos;) {
+        std::string_view name = tag.substr(0, equals);
+        name = name.substr(0, name.find_last_not_of(xmlSpaces) + 1);
+        if (name.substr(name.find_last_of(xmlSpaces) + 1) == "xmlns") return true;
+        const std::size_t opening = tag.find_first_of("\"'", equals);
+        const std::size_t closing = opening == tag.npos ? opening : tag.find(tag[opening], opening + 1);
+        if (closing == tag.npos) return false;
+        tag.remove_prefix(closing + 1);
+    }
+    return false;
+}
+
 } // namespace
+
+bool hasUnqualifiedElement(std::string_view text)
+{
+    std::size_t depth = 0; // below an element that declares a default namespace
+    for (takeCharacterData(text); !text.empty(); takeCharacterData(text)) {
+        const Markup markup = takeMarkup(text);
+        if (markup.kind == Markup::Kind::endTag) {
+            depth -= depth != 0;
+        } else if (markup.opensElement()) {
+            const bool isCovered = depth != 0 || declaresDefaultNamespace(markup.text);
+            if (!isCovered && !hasPrefix(markup.text)) return true;
+            depth += isCovered && markup.kind == Markup::Kind::startTag;
+        }
+    }
+    return false;
+}
 
 bool hasOnlyXmlOctets(std::string_view text)
 {

@@ -20,6 +20,10 @@ enum class Fragment : std::uint8_t
 
 bool isWellFormedXml(std::string_view text, Fragment fragment);
 
+// Whether the text has an element without a prefix that no default namespace of its own covers: such a one changes its
+// namespace below xmlns="...".
+bool hasUnqualifiedElement(std::string_view text);
+
 // UTF-8 without the control characters that XML cannot carry.
 bool hasOnlyXmlOctets(std::string_view text);
 

@@ -34,7 +34,7 @@ VyrOpenTypeValue stored(std::string_view text)
 void namespaces(Documents& d)
 {
     TableBuilder& t = d.types;
-    t.exer().namespaces = {{"urn:a", "a"}, {"urn:b?x&y", "b"}, {"urn:unused", "u"}};
+    t.exer().namespaces = {{"urn:a", "a"}, {"urn:b?x&y", "b"}, {"urn:unused", "ns1"}};
     const Type inA = t.integer().inNamespace("urn:a"), inB = t.integer().inNamespace("urn:b?x&y");
     d.add("qualified names", qualified(t), Numbers{1, 2}, R"(<a:P xmlns:a="urn:a" a:a="1"><a:b>2</a:b></a:P>)");
     const Type choice = either<int, int>(t, inA, inB);
@@ -46,6 +46,8 @@ void namespaces(Documents& d)
     auto* const circle = d.keep(Node<int>{});
     circle->next = circle;
     d.refuse("nor nodes", t.sequenceOf(inA).size(0, 2), circle, 16, "length of value = 3");
+    d.add("generated prefixes are none of the table's", t.sequenceOf(qname(t)).list(),
+          d.list<QName>({{"urn:x", "n"}, {"urn:y", "n"}}), R"(<V xmlns:ns0="urn:x" xmlns:ns2="urn:y">ns0:n ns2:n</V>)");
     d.addPair("xml needs no declaration", t.utf8String().attribute().xmlName("lang").inNamespace(xmlNamespace), +"de",
               t.integer(), 1, R"(<P xml:lang="de"><b>1</b></P>)");
 }
@@ -66,6 +68,23 @@ void defaultNamespace(Documents& d)
     d.add("a QName", qname(t).inNamespace("urn:a"), QName{"urn:a", "n"}, R"(<Q xmlns="urn:a" xmlns:a="urn:a">a:n</Q>)");
     d.add("none where a QName has no namespace", pair<QName, int>(t, qname(t).attribute(), inA).inNamespace("urn:a"),
           Pair<QName, int>{{nullptr, "n"}, 1}, R"(<a:P xmlns:a="urn:a" a="n"><a:b>1</a:b></a:P>)");
+
+    using Holder = Pair<const char*, int>;
+    const Type any = t.utf8String().anyElement();
+    const Type holder = pair<const char*, int>(t, any, inA).inNamespace("urn:a");
+    const auto below = [](const std::string& xml) { return R"(<a:P xmlns:a="urn:a">)" + xml + "<a:b>1</a:b></a:P>"; };
+    for (const char* const xml :
+         {"<x/>", R"(<p:x xmlns:p="urn:p"><p:y xmlns = ''/><y/></p:x>)", R"(<p:x a="xmlns='u'" xmlns:p="u"><y/></p:x>)"})
+        d.addOneWay("nor where a stored element has none", holder, Holder{xml, 1}, below(xml));
+    for (const char* const xml : {"<x xmlns='urn:x'><y/></x>", R"(<p:x xmlns:p="urn:p">&lt;y/&gt;<!--<y/>--></p:x>)"})
+        d.addOneWay("stored elements with a namespace", holder, Holder{xml, 1},
+                    R"(<P xmlns="urn:a">)" + std::string{xml} + "<b>1</b></P>");
+    d.addOneWay("elements that are kept as they stand",
+                pair<const char*, int>(t, any.withExerFlags(0, VYR_EXER_RAW_COPY), inA).inNamespace("urn:a"), Holder{"<x/>", 1},
+                R"(<P xmlns="urn:a"><x/><b>1</b></P>)");
+    using Open = Pair<VyrOpenTypeValue, int>;
+    d.addOneWay("an open type", pair<VyrOpenTypeValue, int>(t, t.openType().inNamespace("urn:a"), inA).inNamespace("urn:a"),
+                Open{stored("<x/>"), 1}, below("<a:a><x/></a:a>"));
 }
 
 void chosenDefaultNamespace(Documents& d)
@@ -147,6 +166,14 @@ void anyAttributes(Documents& d)
     d.refuse("no URI", open(Namespaces::except({"urn:a"})), with({R"(%zz b="2")"}), 5, "0231S");
     d.refuse("twice", open(), with({R"(urn:x b="2")", R"(urn:x b="3")"}), 5, "0218S: The name of attribute is repeated : 'b'");
     d.refuse("the name of a component", open(), with({R"(a="2")"}), 5, "0218S");
+    using Maybe = Pair<int*, Counted<Text>>;
+    const Type texts = t.sequenceOf(t.utf8String()).anyAttributes();
+    for (const bool isFirst : {true, false}) {
+        const Type maybe = t.sequence<Maybe>("M");
+        const Field id = t.field("id", t.integer().attribute(), &Maybe::a).optional(), any = t.field("any", texts, &Maybe::b);
+        isFirst ? maybe.fields({id, any}) : maybe.fields({any, id});
+        d.refuse("that of one that is absent", maybe, Maybe{nullptr, d.texts({R"(id="2")"})}, 5, "0218S");
+    }
     d.refuse("a declaration", open(), with({R"(xmlns="urn:x")"}), 5, "0233S");
     d.refuse("a prefix", open(), with({R"(p:b="2")"}), 5, "0233S");
     for (const char* const text :
@@ -257,6 +284,11 @@ void openTypes(Documents& d)
     d.addOneWay("ANY of no length", t.any(), OctetString{0, pointingTo<std::uint8_t>("<x/>").elements}, "<V></V>");
     d.addOneWay("a decoded value", t.openType(), VyrOpenTypeValue{pdu, 0, nullptr, five},
                 R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
+    d.addOneWay("in BASE64", t.openType().base64(), VyrOpenTypeValue{t.requirePdu(plain), 0, nullptr, five},
+                "<V>PFBsYWluPjU8L1BsYWluPg==</V>");
+    d.addOneWay("even in an attribute", pair<VyrOpenTypeValue, int>(t, t.openType().base64().attribute(), t.integer()),
+                Pair<VyrOpenTypeValue, int>{{t.requirePdu(plain), 0, nullptr, five}, 1},
+                R"(<P a="PFBsYWluPjU8L1BsYWluPg=="><b>1</b></P>)");
     d.refuse("neither", t.openType(), VyrOpenTypeValue{}, 5, "0090E");
     d.refuse("no ANY", t.any(), OctetString{}, 5, "0089E");
     d.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, five}, 5, "0142E");

@@ -18,7 +18,8 @@ public:
     struct Entry
     {
         std::string_view uri, localName;
-        const char* prefix = nullptr; // not part of the key
+        const char* prefix = nullptr; // not part of the key, nor is the number
+        std::uint32_t number = 0;     // of a generated prefix
         std::uint32_t older = notFound;
     };
 

@@ -5,6 +5,7 @@
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/char_text.hpp"
+#include "xml/text/fragment_check.hpp"
 #include "xml/text/number_text.hpp"
 #include "xml/text/reserved_namespaces.hpp"
 
@@ -28,15 +29,21 @@ void putPrefix(XmlWriter& out, Prefix prefix)
 class Namespaces::Marker
 {
 public:
-    Marker(Namespaces& namespaces, const Types& types) : namespaces_{namespaces}, world_{namespaces.world_}, types_{types} {}
+    Marker(Namespaces& namespaces, const Types& types)
+        : namespaces_{namespaces},
+          world_{namespaces.world_},
+          types_{types},
+          mayHaveDefault_{mayHaveDefaultNamespace(namespaces.table_, namespaces.entries_)}
+    {
+    }
 
-    // A default namespace would capture such a QName.
-    bool hasQNameWithoutNamespace = false;
+    // A default namespace would capture such a QName, or an element of stored XML.
+    bool hasNameWithoutNamespace = false;
 
     void markValue(const Type& type, const std::uint8_t* at, bool inAttribute)
     {
         if (type.info.is(VYR_EXER_USE_QNAME) && !type.components.empty())
-            hasQNameWithoutNamespace |= !type.components.front().isSent(at);
+            hasNameWithoutNamespace |= !type.components.front().isSent(at);
         inAttribute = inAttribute || type.info.is(VYR_EXER_ATTRIBUTE);
         if (inAttribute || type.info->nsIndex != namespaces_.default_) mark(type.info->nsIndex);
         const Value value{world_, *type.entry, at};
@@ -46,12 +53,20 @@ public:
             case Family::setOf:
             case Family::sequenceOf: return markElements(type, value, inAttribute);
             case Family::openType:
+                if (type.info.is(VYR_EXER_BASE64) && !type.isDeferred) return; // no part of this document
                 if (const OpenTypeParts parts = openTypeParts(value); !hasEncoding(parts))
                     markPdu(value, parts.pdu, parts.decoded);
+                else if (mayHaveDefault_)
+                    markXml(heldData(value, parts.encoding, parts.length).data, parts.length);
                 return;
             case Family::containing:
                 if (isWrittenInline(world_, type, at))
                     markPdu(value, type.entry->lenWidth, loadPointer(at + type.components[1].plan->offset));
+                return;
+            case Family::any: return markText(type, value);
+            case Family::characterString:
+                // A decoder that keeps an element as it stands relies on the default namespace around it.
+                if (type.info.is(VYR_EXER_ANY_ELEMENT) && !type.info.has(VYR_EXER_RAW_COPY)) markText(type, value);
                 return;
             default: return;
         }
@@ -61,6 +76,33 @@ private:
     void mark(std::uint16_t index)
     {
         if (index < namespaces_.entries_.size()) namespaces_.setDeclared(index);
+    }
+
+    void markXml(const std::uint8_t* data, std::size_t size)
+    {
+        const std::string_view text{reinterpret_cast<const char*>(data), data ? size : 0};
+        if (hasNameWithoutNamespace || !hasUnqualifiedElement(text)) return;
+        hasNameWithoutNamespace = !namespaces_.out_.has(VYR_CHECK_STORED_XML) || isWellFormedXml(text, Fragment::anyMarkup);
+    }
+
+    void markText(const Type& type, const Value& string)
+    {
+        if (!mayHaveDefault_ || !string) return;
+        const Piece piece = onlyPiece(string, type.plan->form);
+        const bool isChecked = checksSize(*type.entry, !namespaces_.out_.has(NOCONSTRAIN));
+        if (isChecked && piece.length > static_cast<std::uint64_t>(type.entry->bound)) return;
+        markXml(piece.data, static_cast<std::size_t>(piece.units));
+    }
+
+    // Unknown extensions: a list of texts, or the text of an alternative.
+    void markKept(const Component& holder, const std::uint8_t* at)
+    {
+        const Value kept = valueIn(world_, *holder.type->entry, at + holder.plan->offset);
+        if (!kept || holder.type->components.size() < 2) return;
+        const Component& texts = holder.type->components[1];
+        const Value held = valueIn(world_, *texts.type->entry, kept.at + texts.plan->offset);
+        if (!texts.type->element) return markText(*texts.type, held);
+        for (const Value text : Elements{held}) markText(*texts.type->element, text);
     }
 
     void markPlace(const Type& type, const std::uint8_t* place, bool inAttribute)
@@ -75,6 +117,8 @@ private:
             const Component& component = type.components[i];
             if (!component.isSent(at)) {
                 if (i == type.info.nilIndex()) mark(namespaces_.table_.controlNs);
+            } else if (component.plan->holdsUnknown) {
+                markKept(component, at);
             } else if (i != type.info.anyAttributesIndex()) {
                 markPlace(*component.type, at + component.plan->offset, inAttribute);
             }
@@ -88,6 +132,7 @@ private:
         const bool mayNameType =
             type.info.is(VYR_EXER_USE_TYPE) || (type.info.is(VYR_EXER_USE_UNION) && mayIdentify(world_, type, *alternative));
         if (mayNameType && !isDefaultAlternative(type, *alternative)) mark(namespaces_.table_.controlNs);
+        if (alternative->plan->holdsUnknown) return markKept(*alternative, at);
         markPlace(*alternative->type, at + alternative->plan->offset, inAttribute);
     }
 
@@ -108,6 +153,7 @@ private:
     Namespaces& namespaces_;
     VyrGlobal& world_;
     const Types& types_;
+    const bool mayHaveDefault_;
 };
 
 Namespaces::Namespaces(VyrGlobal& world, XmlWriter& out)
@@ -136,7 +182,7 @@ void Namespaces::chooseForRoot(const Types& types, const Type& root, const std::
     Marker marker{*this, types};
     const bool allowsDefault = (table_.flags & VYR_EXER_NAMESPACE_MODE) == VYR_EXER_DEFAULT_ALLOWED;
     if (!declaresAll || allowsDefault) marker.markValue(root, at, false);
-    if (marker.hasQNameWithoutNamespace && defaultComesFirst_) {
+    if (marker.hasNameWithoutNamespace && defaultComesFirst_) {
         setDeclared(std::exchange(default_, none));
         defaultComesFirst_ = false;
     }
@@ -147,7 +193,7 @@ void Namespaces::chooseForRoot(const Types& types, const Type& root, const std::
         const VyrExerNamespace& entry = entries_[i];
         const bool isAmongAll = !(entry.flags & VYR_EXER_NS_RARE) && i != default_;
         const bool isWanted = i == table_.rootNs || (declaresAll ? isAmongAll : isDeclared(i));
-        const bool mayBeDefault = default_ == none && !marker.hasQNameWithoutNamespace;
+        const bool mayBeDefault = default_ == none && !marker.hasNameWithoutNamespace;
         const bool isPossible = !(entry.flags & VYR_EXER_NS_UNDECLARED) && (entry.prefix || mayBeDefault);
         setDeclared(i, isWanted && isPossible);
         if (isDeclared(i) && !entry.prefix) default_ = i;
@@ -185,14 +231,25 @@ Binding Namespaces::bindHere(std::string_view uri, const char* prefix)
 {
     const std::uint32_t position = inScope_.find(uri);
     if (position != NameStack::notFound) return {prefixAt(position)};
-    inScope_.push({.uri = uri, .prefix = prefix});
+    std::uint32_t number = depth() == 0 ? 0 : inScope_[depth() - 1].number + 1;
+    while (!prefix && isOfTable(number)) ++number;
+    inScope_.push({.uri = uri, .prefix = prefix, .number = number});
     return {prefixAt(depth() - 1), true};
 }
 
 Prefix Namespaces::prefixAt(std::uint32_t position) const
 {
     if (const char* const own = inScope_[position].prefix) return {own};
-    return {basePrefixOf(world_), position};
+    return {basePrefixOf(world_), inScope_[position].number};
+}
+
+bool Namespaces::isOfTable(std::uint32_t generated) const
+{
+    const std::string_view base = basePrefixOf(world_);
+    return std::ranges::any_of(entries_, [&](const VyrExerNamespace& entry) {
+        const std::string_view prefix = viewOf(entry.prefix);
+        return prefix.starts_with(base) && prefix.substr(base.size()) == IntegerText{generated}.text();
+    });
 }
 
 void Namespaces::declareNewest() { putDeclaration(prefixAt(depth() - 1), inScope_[depth() - 1].uri); }

@@ -2,14 +2,16 @@
 //
 // The root element declares the namespaces of the table that the value uses; a walk before its start tag finds them. Any other
 // namespace, such as that of a QName, is declared by the start tag that needs it first and stays in scope until that element
-// ends. Such a namespace without a prefix gets the base prefix plus its position among them. A document that holds a QName
-// without a namespace has no default namespace. A table that allows a default namespace promises that all elements are
-// qualified.
+// ends. Such a namespace without a prefix gets the base prefix plus its position among them, or a later number where the table
+// has that prefix. A document that holds a QName or stored XML without a namespace has no default namespace. A table that
+// allows a default namespace promises that all elements are qualified.
 //
 //     const Binding binding = namespaces.ofAttribute(index);
 //     namespaces.declare(binding);          writes xmlns:p="..." unless it is in scope
 //     put(out, binding.prefix, "name");     p:name
 #pragma once
+
+#include <algorithm>
 
 #include "xml/exer/encode/name_stack.hpp"
 #include "xml/exer/encode/types.hpp"
@@ -44,6 +46,13 @@ struct Binding
     Prefix prefix;
     bool isNew = false; // the open start tag has to declare it
 };
+
+// Whether a document may have a default namespace: an entry has no prefix, or the program may choose that.
+inline bool mayHaveDefaultNamespace(const VyrExerTable& table, std::span<const VyrExerNamespace> entries)
+{
+    return (table.flags & VYR_EXER_NAMESPACE_MODE) == VYR_EXER_DEFAULT_ALLOWED ||
+           std::ranges::any_of(entries, [](const VyrExerNamespace& entry) { return !entry.prefix; });
+}
 
 class Namespaces
 {
@@ -88,6 +97,7 @@ private:
     Binding bind(std::uint16_t index);
     Binding bindHere(std::string_view uri, const char* prefix);
     Prefix prefixAt(std::uint32_t position) const;
+    bool isOfTable(std::uint32_t generated) const;
     void declareNewest();
     void putDeclaration(Prefix prefix, std::string_view uri);
 

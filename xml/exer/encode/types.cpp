@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/table/coder_plan.hpp"
+#include "xml/exer/encode/namespaces.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/type_names.hpp"
 
@@ -66,6 +67,7 @@ public:
     explicit Planner(PlanMaker& maker)
         : maker_{maker},
           table_{*exerTableOf(maker.world)},
+          mayHaveDefault_{mayHaveDefaultNamespace(table_, namespacesOf(maker.world))},
           types_{maker.forTypes<Type>()},
           pdus_{maker.array<Type>(maker.table.pduCount)},
           components_{maker.forComponents<Component>()}
@@ -140,6 +142,9 @@ private:
         type.holdsQNames = info.is(VYR_EXER_USE_QNAME);
         type.usesNamespaces = type.nsIndex != none || info.is(VYR_EXER_USE_NIL, VYR_EXER_USE_QNAME) || namesByType(type) ||
                               plan.family == Family::openType || plan.family == Family::containing;
+        const bool holdsXml = info.is(VYR_EXER_ANY_ELEMENT) || plan.family == Family::any ||
+                              std::ranges::any_of(plan.components(), &ComponentPlan::holdsUnknown);
+        type.usesNamespaces |= holdsXml && mayHaveDefault_;
 
         for (std::uint32_t i = 0; plan.family == Family::structure && i < plan.componentCount; ++i) {
             Component& component = components_[maker_.plan.indexOf(plan.components()[i])];
@@ -199,6 +204,7 @@ private:
 
     PlanMaker& maker_;
     const VyrExerTable& table_;
+    const bool mayHaveDefault_;
     const std::span<Type> types_, pdus_;
     const std::span<Component> components_;
 };
