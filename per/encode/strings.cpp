@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "coder/encode/filled_bits.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/named_bits.hpp"
@@ -190,10 +191,7 @@ Bit writeNamedBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8
     if (length >= least) return writeString(encoder, type, bit, data, length);
 
     Scratch filled{encoder.world};
-    std::uint8_t* const bits = filled.extend(static_cast<std::size_t>(octetsOf(Unit::bit, least)));
-    std::copy_n(data, octetsOf(Unit::bit, length), bits);
-    if (length % 8 != 0) bits[length / 8] &= static_cast<std::uint8_t>(0xFF00 >> length % 8);
-    return writeString(encoder, type, bit, bits, least);
+    return writeString(encoder, type, bit, fillBits(filled, data, length, least), least);
 }
 
 Bit writeBitString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)

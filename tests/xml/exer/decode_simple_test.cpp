@@ -170,6 +170,7 @@ TEST(ExerDecodeSimple, IdentifiersAndTimes)
     c.accept("names", oid, Arcs{3, {1, 2, 840}}, " iso.member-body.us(840) ");
     c.accept("a letter", oid, Arcs{4, {0, 0, 20, 35}}, "itu-t.recommendation.t.35");
     c.accept("a great second arc", oid, octets("\x88\x37", 2), "2.999");
+    c.accept("no letter, held encoded", oid, octets("\0\x1B", 2), "0.0.27");
     c.refuse<Arcs>("one arc", oid, "1", 103, "IDENTIFIER: 0");
     c.refuse<Arcs>("a second arc of 40", oid, "1.40", 103, "IDENTIFIER: 1");
     c.refuse<Arcs>("no letter", oid, "0.0.0", 103, "IDENTIFIER: 2");

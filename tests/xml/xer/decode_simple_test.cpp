@@ -180,6 +180,7 @@ TEST(XerDecoder, readsTimesAndIdentifiers)
     cases.accept(oid, " ccitt.recommendation.e.7 ", Arcs{4, letter});
     cases.accept(oid, "iso.member-body.us-1(840)", bytes("\x2A\x86\x48"));
     cases.accept(oid, "2.999", bytes("\x88\x37"));
+    cases.accept(oid, "0.0.27", bytes({"\0\x1B", 2}));
     cases.accept(t.relativeOid(), "8571.3", bytes("\xC2\x7B\x03"));
     const std::pair<const char*, const char*> wrong[] = {
         {"3.1", "0"}, {"1.40", "1"}, {"0.0.0", "2"}, {"1", "0"}, {"osi.3", "0"}};

@@ -55,6 +55,8 @@ TEST(XerDecoder, matchesTheComponentsOfASequenceInOrder)
     s.DecodeCases::refuse<Five>(plain, "<a>5x</a><d>1</d>", 5, "D0154E: Expecting XML end-tag; check field 'a'");
     s.DecodeCases::refuse<Five>(plain, "<a>5</d>", 5, "start-tag name: 'd'");
     s.DecodeCases::refuse<Five>(plain, "x<a>5</a>", 5, "D0149E");
+    for (const char* const next : {"x", "< d>", "<d x='1'/>", "<!d>"})
+        s.DecodeCases::refuse<Five>(plain, std::string{"<a>5</a>"} + next, 5, "; check PDU #1 'T'");
     s.refuse(s.sequence({s.a, s.field("b", &Five::b).removed()}), "a b", "D0121E");
 
     const Type extensible = s.sequence({s.a, s.maybeB, s.maybeC, s.more});

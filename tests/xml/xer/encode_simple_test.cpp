@@ -104,6 +104,8 @@ TEST(XerEncoder, writesBitsAndOctetsInGroups)
               "<B>1000000000000000000000000000000101</B>");
     cases.add(b.names({{"first", 0}}), Bytes{12, sparse}, "<B>101</B>");
     cases.add(b.names({{"first", 0}}), Bytes{4, sparse + 1}, "<B/>");
+    cases.add(b.names({{"first", 0}}).size(10, 12), Bytes{12, sparse}, "<B>10100000 00</B>", "<B>101</B>");
+    cases.add(b.names({{"first", 0}}).size(4, 12), Bytes{4, sparse + 1}, "<B>0000</B>", "<B/>");
     const std::string four = "11111111 11111111 11111111 11111111";
     cases.add(b, Bytes{73, ones}, "<B>\n  " + four + " " + four + "\n  11111111 0\n</B>",
               "<B>" + std::string(72, '1') + "0</B>");

@@ -26,7 +26,9 @@ public:
     std::uint64_t next()
     {
         const std::uint64_t arc = isLowerCase(scanner_.character()) ? named() : number();
-        if (place_ != ArcPlace::other)
+        // What is held encoded may have any third arc, as encoders write it.
+        const bool isFree = place_ == ArcPlace::underRecommendation && frame_.type.plan->family == Family::encodedOid;
+        if (place_ != ArcPlace::other && !isFree)
             if (const std::optional<int> rule = rules_.broken(arc)) scanner_.fail(Row::oidTooLarge, *rule);
         place_ = placeAfter(place_, arc);
 

@@ -4,6 +4,7 @@
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/placed_list.hpp"
 #include "core/call/frame.hpp"
+#include "xml/xer/decode/parts.hpp"
 #include "xml/xer/decode/whole_elements.hpp"
 
 namespace vyr::xer::decode {
@@ -42,7 +43,7 @@ void readItems(Decoder& decoder, const Type& type, std::uint8_t* place, PlacedLi
 
     Frame part{decoder.world, VYR_FRAME_ELEMENT};
     part.enter(type.itemField, 0, *item.entry);
-    for (; input.token != Token::end; input.look()) {
+    for (; input.token != Token::end; lookBehind(input, part)) {
         part.enterNextElement();
         if (list.count() >= limit) [[unlikely]] {
             if (!wanted && !type.isExtensible) input.fail(Row::sizeOfString, limit + 1);

@@ -47,11 +47,13 @@ std::uint64_t readEachArc(Decoder& decoder, const Type& type, Use&& use)
     if (input.token != Token::start) decoder.refuseValue(type);
     const bool isRelative = type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED;
     ArcPlace place = isRelative ? ArcPlace::other : ArcPlace::first;
+    // What is held encoded may have any third arc, as encoders write it.
+    const std::uint64_t checkedArcs = isRelative ? 0 : type.family == Family::encodedOid ? 2 : 3;
     ArcRules rules;
     std::uint64_t count = 0;
     for (input.look();; input.look(Gap::inWord)) {
         const std::uint64_t arc = input.isAtDigit() ? readNumber(decoder) : readNamedArc(decoder, type, place);
-        if (const auto broken = isRelative ? std::nullopt : rules.broken(arc)) input.fail(Row::oidTooLarge, *broken);
+        if (const auto broken = count < checkedArcs ? rules.broken(arc) : std::nullopt) input.fail(Row::oidTooLarge, *broken);
         place = placeAfter(place, arc);
         use(arc, count++);
         if (!input.isAt('.')) break;

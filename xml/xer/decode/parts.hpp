@@ -32,4 +32,13 @@ inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
     noteComponent(decoder.world, *part.field, *type.entry, place.block, place.offset);
 }
 
+// Goes on after a component or element. Errors on the way to the next tag must name the enclosing type.
+[[gnu::always_inline]] inline void lookBehind(Reader& input, Frame& part)
+{
+    if (input.lookAtOnce()) [[likely]]
+        return;
+    const OutsideParts outside{part};
+    input.look();
+}
+
 } // namespace vyr::xer::decode

@@ -63,24 +63,23 @@ public:
 
     // ---- Tokens ----
 
-    [[gnu::always_inline]] Token look(Gap gap = Gap::skipped)
+    [[gnu::always_inline]] Token look(Gap gap = Gap::skipped) { return lookAtOnce() ? token : lookFurther(gap); }
+
+    // Fast path of look, which can't fail. False: nothing is read, for there is white space or other markup, or the block ends.
+    [[gnu::always_inline]] bool lookAtOnce()
     {
-        if (ahead() >= 2) [[likely]] {
-            if (at_[0] == '<') {
-                if (at_[1] == '/') {
-                    at_ += 2;
-                    return token = Token::end;
-                }
-                if (at_[1] > '?') {
-                    ++at_;
-                    return token = Token::opening;
-                }
-            } else if (at_[0] > ' ') {
-                character = *at_++;
-                return token = Token::text;
-            }
+        if (ahead() < 2) [[unlikely]]
+            return false;
+        if (at_[0] == '<') {
+            if (at_[1] <= '?' && at_[1] != '/') return false;
+            token = at_[1] == '/' ? Token::end : Token::opening;
+            at_ += token == Token::end ? 2 : 1;
+            return true;
         }
-        return lookFurther(gap);
+        if (at_[0] <= ' ') return false;
+        character = *at_++;
+        token = Token::text;
+        return true;
     }
 
     // The same, and a tag that opens an element is read.

@@ -31,8 +31,14 @@ protected:
     bool opensElement()
     {
         if (input_.token == Token::opening) return true;
-        if (input_.token == Token::text) input_.fail(Row::xmlStartTagExpected);
-        return false;
+        if (input_.token != Token::text) return false;
+        const OutsideParts outside{frame_};
+        input_.fail(Row::xmlStartTagExpected);
+    }
+    void readTag()
+    {
+        const OutsideParts outside{frame_};
+        input_.readTag();
     }
 
     [[gnu::always_inline]] void readComponent(const Component& component)
@@ -103,7 +109,7 @@ public:
     {
         const std::uint32_t firstRootEnd = std::min(type_.firstAddition, secondRoot());
         const Component* const end = type_.firstPart + firstRootEnd;
-        for (; opensElement(); input_.look()) {
+        for (; opensElement(); lookBehind(input_, frame_)) {
             const Component* component = unknownName_ ? nullptr : takeFromFirstRoot(end);
             if (!component) [[unlikely]]
                 component = match();
@@ -148,7 +154,7 @@ private:
     // Reads any tag, and checks that the components that it skips may be absent. nullptr: an unknown addition.
     [[gnu::noinline]] const Component* match()
     {
-        input_.readTag();
+        readTag();
         const std::span<const Component> components = type_.parts();
         const std::uint32_t named = indexOfPart(type_, input_.name);
         const std::uint32_t secondRootStart = secondRoot();
@@ -223,9 +229,9 @@ public:
     void readAll()
     {
         if (type_.componentCount > 8 * few_.size()) seen_ = many_.extend(type_.componentCount / 8 + 1);
-        for (std::uint32_t index = 0; opensElement(); input_.look()) {
+        for (std::uint32_t index = 0; opensElement(); lookBehind(input_, frame_)) {
             if (index >= type_.componentCount || !input_.takeTag(type_.firstPart[index].tag)) {
-                input_.readTag();
+                readTag();
                 index = indexOfPart(type_, input_.name);
             }
             if (index == type_.componentCount) {

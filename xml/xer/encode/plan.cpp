@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/table/coder_plan.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "core/table/fields.hpp"
 #include "xml/xer/encode/encoder.hpp"
 
@@ -63,6 +64,7 @@ const Type* makeTypes(PlanMaker& maker)
         type.name = nameOf(ownOrXmlTypeName(maker.world, *plan.entry));
         setRoutines(type, maker.world);
         setLimits(type);
+        if (plan.family == Family::bitString) type.fewestBits = sizeBounds(maker.table, *plan.entry).lower;
     }
     for (const ComponentPlan& plan : maker.plan.components) {
         const Type& type = types[plan.type->index];

@@ -42,6 +42,7 @@ struct Type
     const VyrFieldEntry* elementField; // names the elements of a list, or nullptr
     std::uint64_t room;                // strings, lists: the greatest length that the memory holds
     std::uint64_t limit;               // the same, or less where the size constraint is enforced
+    std::uint64_t fewestBits;          // named bits have zeros at the end up to here
     bool isPointer;
     bool hasMandatory; // among its components, so no value is empty
     bool hasAdditions;

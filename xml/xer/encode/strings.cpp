@@ -1,4 +1,5 @@
 // BIT STRING, OCTET STRING and the character strings, with the times and IRIs that are held as characters.
+#include "coder/encode/filled_bits.hpp"
 #include "core/primitives/named_bits.hpp"
 #include "values/oid/iri.hpp"
 #include "xml/text/octet_text.hpp"
@@ -34,6 +35,24 @@ bool mayHaveOtherForms(std::string_view time)
     return time.find_first_of("P,") != time.npos || time.find_first_of("+-", 1) != time.npos;
 }
 
+[[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    if (count == 0) return string.writeEmpty();
+    Encoder& out = string.out;
+    string.writeElement([&] {
+        out.isCompact() ? writeBits(out, bits, count) : writeGroupedBits(out, bits, count, string.name->endTagLength());
+    });
+}
+
+[[gnu::noinline]] void writeNamedBits(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    count = significantBits(bits, count);
+    const std::uint64_t fewest = string.out.isCanonical ? 0 : string.type->fewestBits;
+    Scratch filled{string.out.world()};
+    if (count < fewest) bits = fillBits(filled, bits, count, fewest);
+    writeBitElement(string, bits, std::max(count, fewest));
+}
+
 } // namespace
 
 void writeOctetString(const Element& string, std::span<const std::uint8_t> octets)
@@ -44,20 +63,9 @@ void writeOctetString(const Element& string, std::span<const std::uint8_t> octet
         [&] { out.isCompact() ? writeHex(out, octets) : writeGroupedHex(out, octets, string.name->endTagLength()); });
 }
 
-[[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
-{
-    const bool hasNamedBits = string.type->entry().index != 0;
-    if (hasNamedBits) count = significantBits(bits, count);
-    if (count == 0) return string.writeEmpty();
-    Encoder& out = string.out;
-    string.writeElement([&] {
-        out.isCompact() ? writeBits(out, bits, count) : writeGroupedBits(out, bits, count, string.name->endTagLength());
-    });
-}
-
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
-    writeBitElement(string, bits, count);
+    string.type->entry().index != 0 ? writeNamedBits(string, bits, count) : writeBitElement(string, bits, count);
 }
 
 } // namespace vyr::xer::encode
@@ -77,7 +85,7 @@ void _vyr_ex_pad_bit(VyrXerEncFrame* frame)
 void _vyr_ex_unbnd_bit(VyrXerEncFrame* frame)
 {
     const Piece bits = countedData(*frame);
-    writeBitElement(*frame, bits.data, bits.units);
+    writeBitString(*frame, bits.data, bits.units);
 }
 
 void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, octetsOf(countedData(*frame))); }
