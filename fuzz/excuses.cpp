@@ -45,9 +45,6 @@ bool exceedsPerBound(const Excuses& in, std::string_view message)
     return isPer && in.trial.has(unconstrained) && message.starts_with("E0063");
 }
 
-// The text of a REAL that filled its array may be longer in the form that encoders give it: 1343893580 is 134389358.E1.
-bool isRealTooLong(std::string_view message) { return message.starts_with("D0063") && holds(message, "(type: REAL)"); }
-
 } // namespace
 
 // Decoders check constraints only on request, and encoders need some of them whatever the flags.
@@ -67,7 +64,7 @@ bool Excuses::forDecoder(std::string_view message) const
     const bool isDeeper = answer.value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
     // The checker skips an open type that kept its encoding. It keeps none once its key comes first.
     const bool wasUnchecked = answer.value.hasBothForms && holds(message, "constraint violated") && holds(message, "OpenType");
-    return (isCanonical && isAsRead) || isDeeper || wasUnchecked || isRealTooLong(message) || isByDesign(*this, message);
+    return (isCanonical && isAsRead) || isDeeper || wasUnchecked || isByDesign(*this, message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key

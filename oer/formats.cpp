@@ -9,10 +9,8 @@ namespace vyr::oer {
 
 VyrRealSpecial specialInText(std::string_view text)
 {
-    for (const VyrRealSpecial special : {VYR_REAL_NOT_A_NUMBER, VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY}) {
-        const std::string_view name = specialNotation(special);
-        if (text.size() == name.size() && text[0] == name[0]) return special;
-    }
+    for (const VyrRealSpecial special : {VYR_REAL_NOT_A_NUMBER, VYR_REAL_PLUS_INFINITY, VYR_REAL_MINUS_INFINITY})
+        if (text == specialNotation(special) || text == specialText(special)) return special;
     return VYR_REAL_ORDINARY;
 }
 

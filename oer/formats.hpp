@@ -41,7 +41,7 @@ inline std::uint64_t mostArcs(const Type& type)
 
 // ---- REAL: a decimal text or the name of a special value, where X.696 12 has the forms of X.690 ----
 
-// Names are recognised by their length and first letter. Zero, which has no text at all, is ordinary here.
+// Takes PLUS-INFINITY and PLUS_INFINITY. Zero, which has no text at all, is ordinary here.
 VyrRealSpecial specialInText(std::string_view text);
 
 // Raises Row::misencodedValue for a text that is no decimal number.

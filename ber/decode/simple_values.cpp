@@ -5,6 +5,7 @@
 
 #include "ber/decode/readers.hpp"
 #include "ber/real.hpp"
+#include "coder/decode/placed_real.hpp"
 #include "core/model/facts.hpp"
 #include "core/primitives/integers.hpp"
 
@@ -15,8 +16,7 @@ Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uin
 
 void storeText(Decoder& decoder, const Type& type, std::uint8_t* place, std::string_view text)
 {
-    const bool isInPlace = !Target::needsBlock(*type.entry, place);
-    if (isInPlace && text.size() >= capacityOctets(*type.entry)) raise(decoder.world, Row::sizeOfString, text.size());
+    if (!Target::needsBlock(*type.entry, place)) return placeRealText(decoder, type, place, text);
     const Target target{decoder, *type.entry, place, text.size() + 1};
     std::ranges::copy(text, target.at());
 }

@@ -1,8 +1,9 @@
 // BOOLEAN, NULL, REAL, and times that are held as numbers (X.691 12, 18, 15 and 10.6.5).
 #include <array>
 
-#include "coder/decode/placed_string.hpp"
+#include "coder/decode/placed_real.hpp"
 #include "core/base/globals.hpp"
+#include "core/primitives/integers.hpp"
 #include "per/decode/numbers.hpp"
 #include "values/real/contents.hpp"
 #include "values/time/struct_reader.hpp"
@@ -40,7 +41,7 @@ void placeReal(ValueBuilder& builder, const Type& type, std::uint8_t* place, con
     VyrGlobal& world = builder.world;
     if (type.form == Form::text) {
         std::array<char, 32> room;
-        return placeString(builder, type, place, asOctets(contents.toText(room)));
+        return placeRealText(builder, type, place, contents.toText(room));
     }
     const Target target{builder, type, place};
     if (type.entry->kind == VYR_KIND_REAL)

@@ -107,6 +107,10 @@ TEST(BerDecoder, readsReals)
     cases.refuse<float>("too large for a float", type, "09 04 81 00 FF 01", 5,
                         "D0099E: Real value too large for local representation; check");
     cases.refuse<double>("constructed", type, "29 00", 5, "D0053S: Expected primitive type but found constructed; check");
+    // Encoders rewrite texts: these come from arrays of the same size.
+    cases.add<char[11]>("1343893580", type, "09 0D 03 31 33 34 33 38 39 33 35 38 2E 45 31");
+    cases.add<char[4]>(".25", type, "09 07 03 32 35 2E 45 2D 32");
+    cases.add<char[6]>("3E-10", type, "09 07 03 33 2E 45 2D 31 30");
     cases.refuse<char[4]>("a text without room", type, "09 05 02 31 2E 32 35", 17,
                           "D0063S: Size constraint violated, length of value = 4; check");
     cases.run();

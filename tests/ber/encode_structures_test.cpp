@@ -3,10 +3,15 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
+#include <cmath>
+#include <limits>
 #include <string>
 #include <vector>
 
 #include "tests/ber/encoding_cases.hpp"
+#include "tests/values/real/real_world.hpp"
+#include "vyr/link.h"
 
 namespace vyr::test {
 namespace {
@@ -71,6 +76,35 @@ TEST(BerEncoder, leavesDefaultValuesOutUnderDerAndCer)
     cases.add("another", options, Options{both, 6, {}},
               {"30 05 02 01 06 30 00", "30 80 02 01 06 30 80 00 00 00 00", "30 03 02 01 06", "30 80 02 01 06 00 00"});
     cases.run();
+}
+
+template <class Real>
+Octets derOfMeasure(const Real& real, const Real& byDefault)
+{
+    struct Measure
+    {
+        std::uint8_t present;
+        Real real;
+    };
+    TableBuilder t;
+    t.pdu(t.sequence<Measure>("Measure", {t.field("real", t.real(), &Measure::real).defaultsTo(byDefault).optional(0x80)}));
+    World world(t, vyrLinkBer, vyrLinkDer, vyrLinkBerReal);
+    return world.encode(VYR_DER, Measure{0x80, real});
+}
+
+// Decoders give NOT-A-NUMBER a sign, and special values and zero as text where a type holds both.
+TEST(BerEncoder, knowsDefaultRealsHoweverTheyAreHeld)
+{
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    const double notANumber = std::nan("");
+    const Octets empty = hex("30 00");
+    EXPECT_EQ(derOfMeasure(infinity, DBL_MAX), empty);
+    EXPECT_EQ(derOfMeasure(-notANumber, notANumber), empty);
+    EXPECT_EQ(derOfMeasure<const char*>("1.50", "15E-1"), empty);
+    EXPECT_EQ(derOfMeasure(mixed("0"), mixed(0.0)), empty);
+    EXPECT_EQ(derOfMeasure(mixed("PLUS_INFINITY"), mixed(DBL_MAX)), empty);
+    EXPECT_EQ(derOfMeasure(-0.0, 0.0), hex("30 03 09 01 43"));
+    EXPECT_EQ(derOfMeasure(mixed("1"), mixed(1.0)), hex("30 08 09 06 03 31 2E 45 2B 30"));
 }
 
 TEST(BerEncoder, writesListsOfEveryForm)

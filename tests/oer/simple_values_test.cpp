@@ -137,7 +137,8 @@ TEST(Oer, realsAreText)
     mixed.text = const_cast<char*>("2.5");
     cases.add("mixed", t.real(), mixed, textWithLength("2.5"));
     cases.refuseValue("mixed, neither form", t.real(), MixedReal{2, {}}, 5, "kind = 2");
-    cases.refuseValue<const char*>("no number", t.real(), "1,5", 5, "E0037E");
+    for (const char* text : {"1,5", "Price 1234567", "No such number", "Monday morning"})
+        cases.refuseValue<const char*>(text, t.real(), text, 5, "E0037E");
 
     for (const char* text : {"1.5e", "e5", "1..5", "1e5.0", "1-", "-e5", "1 ", "0x10", "inf", "1e5e5"})
         cases.refuse<double>(text, t.real(), textWithLength(text), 5, "D0037E");

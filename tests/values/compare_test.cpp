@@ -16,6 +16,7 @@
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
 #include "tests/support/world.hpp"
+#include "tests/values/real/real_world.hpp"
 #include "values/compare/digest.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/memory.h"
@@ -89,6 +90,32 @@ int compareSets(const Numbers& a, const Numbers& b)
     const List x{static_cast<std::uint32_t>(a.size()), a.data()};
     const List y{static_cast<std::uint32_t>(b.size()), b.data()};
     return vyrCmpValue(&world, 1, &x, &y);
+}
+
+// Numbers in base 2 and in base 10 are different values; zeros and special values have no base.
+TEST(Compare, MixedRealsWithoutABase)
+{
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    const std::pair<MixedReal, MixedReal> equal[] = {{mixed(0.0), mixed("0.0E5")},
+                                                     {mixed(-0.0), mixed("-0")},
+                                                     {mixed(infinity), mixed("PLUS_INFINITY")},
+                                                     {mixed(-infinity), mixed("MINUS_INFINITY")},
+                                                     {mixed(std::nan("")), mixed("NOT_A_NUMBER")}};
+    TableBuilder types;
+    const int real = types.requirePdu(types.real().as<MixedReal>());
+    const int set = types.requirePdu(types.setOf(types.real().as<MixedReal>()).as<Counted<MixedReal>>());
+    World world(types);
+    for (const auto& [number, text] : equal) {
+        SCOPED_TRACE(text.text);
+        EXPECT_EQ(vyrCmpValue(&world, real, &number, &text), 0);
+        MixedReal one[] = {number, mixed(1.0)}, other[] = {mixed(1.0), text};
+        const Counted<MixedReal> a{2, one}, b{2, other};
+        EXPECT_EQ(vyrCmpValue(&world, set, &a, &b), 0);
+        for (const auto& pair : equal)
+            EXPECT_EQ(vyrCmpValue(&world, real, &pair.first, &text), pair.second.text == text.text ? 0 : 1);
+    }
+    const MixedReal two = mixed(1.0), ten = mixed("1");
+    EXPECT_EQ(vyrCmpValue(&world, real, &two, &ten), 1);
 }
 
 TEST(Compare, SetsCountHowOftenAnElementIsThere)

@@ -146,15 +146,12 @@ void Digest::addByKind(const Value& value)
 [[gnu::noinline]] void Digest::addReal(const Value& real)
 {
     const RealValue value = realValue(real);
-    if (value.selector != 1) {
-        const VyrRealSpecial special = specialOf(value.number, value.width);
-        return special == VYR_REAL_ORDINARY ? number(std::bit_cast<std::uint64_t>(value.number)) : numbers(special);
-    }
+    if (const VyrRealSpecial special = specialOf(value); special != VYR_REAL_ORDINARY) return numbers(special);
+    if (value.selector != 1) return number(std::bit_cast<std::uint64_t>(value.number));
     const DecimalText text{value.text};
     if (text.fault() != Row::noMessage) return addText(value.text);
     const Decimal& decimal = text.number;
     octet(decimal.isNegative);
-    if (decimal.isZero()) return;
     addText(decimal.whole);
     addText(decimal.fraction);
     numbers(decimal.exponent);

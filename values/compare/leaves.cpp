@@ -174,14 +174,24 @@ std::string_view textOf(const Value& text)
     return {reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)};
 }
 
+VyrRealSpecial specialOf(const RealValue& real)
+{
+    if (real.selector != 1) return specialOf(real.number, real.width);
+    const VyrRealSpecial named = specialNamed(real.text);
+    if (named != VYR_REAL_ORDINARY) return named;
+    const DecimalText text{real.text};
+    if (text.fault() != Row::noMessage || !text.number.isZero()) return VYR_REAL_ORDINARY;
+    return text.number.isNegative ? VYR_REAL_MINUS_ZERO : VYR_REAL_ZERO;
+}
+
 bool sameReal(const Value& a, const Value& b)
 {
     const RealValue x = realValue(a);
     const RealValue y = realValue(b);
-    if (x.selector != y.selector) return false;
-    if (x.selector == 1) return compareReals(x.text, y.text) == RealOrder::equal;
-    const VyrRealSpecial special = specialOf(x.number, x.width);
-    return special == specialOf(y.number, y.width) && (special != VYR_REAL_ORDINARY || x.number == y.number);
+    if (x.selector == 1 && y.selector == 1) return compareReals(x.text, y.text) == RealOrder::equal;
+    const VyrRealSpecial special = specialOf(x);
+    if (special != specialOf(y)) return false;
+    return special != VYR_REAL_ORDINARY || (x.selector == y.selector && x.number == y.number);
 }
 
 bool sameHugeInteger(const Value& a, const Value& b)

@@ -5,8 +5,10 @@
 #include <optional>
 #include <string_view>
 
+#include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
 #include "values/time/clock_time.hpp"
+#include "vyr/real.h"
 
 namespace vyr {
 
@@ -17,8 +19,12 @@ bool sameString(const Value& a, const Value& b);
 // The same for one piece of each, of octets or characters. They may be marked objects.
 bool samePiece(const Value& a, const Piece& x, const Value& b, const Piece& y);
 
-// Numbers, however they are held: -0 is less than 0, and NOT-A-NUMBER equals itself.
+// -0 differs from 0, and NOT-A-NUMBER equals itself. A mixed REAL holds numbers in base 2 and texts in base 10, which are
+// different values; only zeros and special values are the same either way.
 bool sameReal(const Value& a, const Value& b);
+
+// Which zero or special value a REAL is, whether it is held as number or as text; VYR_REAL_ORDINARY for any other.
+VyrRealSpecial specialOf(const RealValue& real);
 
 bool sameHugeInteger(const Value& a, const Value& b);
 bool sameArcs(const Value& a, const Value& b);

@@ -214,10 +214,26 @@ Value valueOrDefault(const Value& structure, const VyrFieldEntry& field)
     return valueIn(structure.world, structure.table().types[field.type], structure.at + field.offset);
 }
 
+namespace {
+
+// As sameObject, but a REAL is compared by its value: decoders give NOT-A-NUMBER other octets than C tables do.
+bool sameAsDefault(const Value& a, const Value& b)
+{
+    if (!a || !b) return a.at == b.at;
+    switch (a.kind().family) {
+        case Family::real: return sameReal(a, b);
+        case Family::structure: return sameComponents(a, b, sameAsDefault);
+        case Family::choice: return chosenAlternative(a).field && sameAlternative(a, b, sameAsDefault);
+        default: return sameObject(a, b);
+    }
+}
+
+} // namespace
+
 bool isDefault(VyrGlobal& world, const VyrFieldEntry& field, const void* place)
 {
     const Value value = defaultOf(world, field);
-    return value && sameObject(valueIn(world, value.type, place), value);
+    return value && sameAsDefault(valueIn(world, value.type, place), value);
 }
 
 // ---- The two comparators ----

@@ -117,11 +117,11 @@ void writeDigits(TextOut& out, const Decimal& decimal, std::size_t from, std::si
     for (std::size_t i = from; i < to; ++i) out << decimal.digit(i);
 }
 
-void writePositional(TextOut& out, const Decimal& decimal)
+void writePositional(TextOut& out, const Decimal& decimal, std::string_view beforePoint)
 {
     const std::size_t count = decimal.count();
     if (decimal.exponent < 0) {
-        out << "0.";
+        out << beforePoint << '.';
         out.fill('0', static_cast<std::size_t>(-decimal.exponent - 1));
         return writeDigits(out, decimal, 0, count);
     }
@@ -142,8 +142,11 @@ void write(TextOut& out, const Decimal& decimal, DecimalForm form)
     if (decimal.isNegative) out << '-';
     if (decimal.isZero()) {
         out << '0';
-    } else if (form == DecimalForm::positional) {
-        writePositional(out, decimal);
+    } else if (form == DecimalForm::positional || form == DecimalForm::pointFirst) {
+        writePositional(out, decimal, form == DecimalForm::positional ? "0" : "");
+    } else if (form == DecimalForm::integral) {
+        writeDigits(out, decimal, 0, decimal.count());
+        out << 'E' << decimal.exponent - static_cast<std::int64_t>(decimal.count()) + 1;
     } else {
         out << decimal.digit(0) << '.';
         if (decimal.count() == 1) out << '0';

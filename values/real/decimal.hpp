@@ -59,8 +59,10 @@ struct DecimalText
 
 enum class DecimalForm : std::uint8_t
 {
-    exponent,  // 1.25E1, 5.0E-2, 0: as XER wants it
-    positional // 12.5, 0.05, 0
+    exponent,   // 1.25E1, 5.0E-2, 0: as XER wants it
+    positional, // 12.5, 0.05, 0
+    pointFirst, // 12.5, .05, 0
+    integral    // 125E-1, 5E-2, 0
 };
 void write(TextOut& out, const Decimal& decimal, DecimalForm form);
 

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "core/model/facts.hpp"
+#include "core/primitives/digits.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
 #include "vyr/memory.h"
@@ -19,13 +20,15 @@ namespace {
 // In VyrGlobal.compatFlags: display texts in braces.
 constexpr std::uint32_t bracedDisplay = 0x100;
 
-// The number at the front of a text.
-int leadingNumber(std::string_view text)
+void takeBlanks(std::string_view& text) { text.remove_prefix(std::min(text.find_first_not_of(' '), text.size())); }
+
+// Takes a sign and the blanks around it off a text: REALs may have them (ISO 6093).
+char takeSign(std::string_view& text)
 {
-    text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
-    int number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
+    takeBlanks(text);
+    const char sign = takeOneOf(text, "+-");
+    takeBlanks(text);
+    return sign;
 }
 
 // Takes what stands in front of one of the marks off a text, and the mark too.
@@ -43,27 +46,31 @@ bool beginsLikeNumber(std::string_view text)
 
 } // namespace
 
-void shortenDecimal(TextOut& out, std::string_view text, ExponentSign sign)
+void shortenDecimal(TextOut& out, std::string_view text, ExponentSign exponentSign)
 {
-    const bool plain = sign == ExponentSign::e;
+    const bool plain = exponentSign == ExponentSign::e;
     if (!plain && !beginsLikeNumber(text)) {
         const bool fits = text.size() <= shortDecimal;
         out << text.substr(0, fits ? text.size() : shortDecimal - 3) << (fits ? "" : "...");
         return;
     }
 
-    std::string_view exponent = text;
+    std::string_view exponent = text.substr(0, text.find_last_not_of(' ') + 1);
     std::string_view fraction = takeUntil(exponent, "Ee");
-    std::string_view whole = takeUntil(fraction, ".");
+    fraction = fraction.substr(0, fraction.find_last_not_of(' ') + 1);
+    std::string_view whole = takeUntil(fraction, ".,");
 
-    const bool isNegative = whole.starts_with('-');
-    whole.remove_prefix(isNegative);
+    const bool isNegative = takeSign(whole) == '-';
     whole.remove_prefix(std::min(whole.find_first_not_of('0'), whole.size()));
     if (whole.empty()) whole = "0";
     while (fraction.size() > 1 && fraction.ends_with('0')) fraction.remove_suffix(1);
 
-    const bool isLong = exponent.size() > 7;
-    const int written = leadingNumber(isLong ? exponent.substr(0, 4) : exponent);
+    const char sign = takeSign(exponent);
+    const std::size_t signs = sign != 0;
+    const bool isLong = exponent.size() + signs > 7;
+    int written = 0;
+    std::from_chars(exponent.data(), exponent.data() + (isLong ? 4 - signs : exponent.size()), written);
+    if (sign == '-') written = -written;
     std::array<char, 32> tailRoom;
     TextOut tail{tailRoom};
     tail << (plain ? "E" : "*10^") << written - static_cast<std::int64_t>(fraction.size()) << (isLong ? "..." : "");

@@ -1,4 +1,5 @@
 // REAL, held as a number, as decimal text or as either: 1.5E3, <PLUS-INFINITY/>, and with MODIFIED-ENCODINGS also INF and +.5.
+#include "coder/decode/placed_real.hpp"
 #include "core/primitives/digits.hpp"
 #include "core/primitives/integers.hpp"
 #include "values/real/special.hpp"
@@ -120,7 +121,7 @@ void readAsNumber(ValueFrame& frame, RealForm form)
 
 void readAsText(ValueFrame& frame, RealForm form)
 {
-    placeText(frame.decoder, *frame.type.plan, frame.place, textFor(readReal(frame, form)));
+    placeRealText(frame.decoder.builder, *frame.type.plan, frame.place, textFor(readReal(frame, form)));
 }
 
 bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }

@@ -1,7 +1,7 @@
 // REAL: a decimal number (X.680 12.9), or an empty element that names a special value.
 #include <array>
 
-#include "coder/decode/placed_string.hpp"
+#include "coder/decode/placed_real.hpp"
 #include "core/primitives/digits.hpp"
 #include "values/real/display.hpp"
 #include "values/real/special.hpp"
@@ -94,7 +94,7 @@ void readBinaryReal(Decoder& decoder, const Type& type, std::uint8_t* place)
 
 void readDecimalReal(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
-    placeString(decoder, type, place, asOctets(readText(decoder, type)));
+    placeRealText(decoder, type, place, readText(decoder, type));
 }
 
 // Zero stays the number that the zeroed value holds.
