@@ -117,8 +117,9 @@ public:
         : check_{check},
           value_{operand.value},
           wanted_{check, check.table.constraints[skipMarkers(check.table, secondIndexIn(node))]},
-          key_{check.table.fields[selectingComponent(check.table, node).key]},
-          referenced_{valueAt(check.world, check.table.types[key_.type], referenced)}
+          component_{selectingComponent(check.table, node)},
+          key_{check.table.fields[component_.key]},
+          referenced_{valueAt(check.world, check.table.types[check.table.fields[component_.field].type], referenced)}
     {
     }
 
@@ -157,7 +158,7 @@ private:
         }
         return anyObject(check_, set, [&](const Value& object) {
             const Value held = fieldValue(object, key_);
-            return held && sameObject(held, referenced_) && testObject(object);
+            return held && sameInObject(held, referenced_) && testObject(object);
         });
     }
 
@@ -167,7 +168,7 @@ private:
         const Value held = fieldValue(object, wanted_.field);
         if (!held) return false;
         if (isOpenType(value_.type) && isEncoded(openTypeParts(value_))) return true;
-        return isOpenType(held.type) ? sameContents(held, value_) : sameObject(held, value_);
+        return isOpenType(held.type) ? sameContents(held, value_) : sameInObject(held, value_);
     }
 
     // The object names the type of what the open type holds.
@@ -204,6 +205,7 @@ private:
     Check& check_;
     const Value& value_;
     ClassField wanted_;
+    const SelectingComponent component_;
     const VyrFieldEntry& key_;
     Value referenced_;
     bool keyFound_ = false;

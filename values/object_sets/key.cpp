@@ -4,6 +4,18 @@
 #include "core/model/pieces.hpp"
 
 namespace vyr {
+namespace {
+
+ObjectKey numberKey(const Value& value)
+{
+    const int width = value.type.lenWidth;
+    if (!value.kind().isSigned) return {.form = ObjectKey::Form::number, .number = value.unsignedAt(0, width)};
+    const std::int64_t number = value.signedAt(0, width);
+    return {.form = number < 0 ? ObjectKey::Form::negative : ObjectKey::Form::number,
+            .number = static_cast<std::uint64_t>(number)};
+}
+
+} // namespace
 
 ObjectKey keyOf(const Value& value)
 {
@@ -11,7 +23,8 @@ ObjectKey keyOf(const Value& value)
     switch (value.type.kind) {
         case VYR_KIND_INTEGER:
         case VYR_KIND_INTEGER_UNSIGNED:
-            return {.form = ObjectKey::Form::number, .number = value.unsignedAt(0, value.type.lenWidth)};
+        case VYR_KIND_ENUMERATED:
+        case VYR_KIND_ENUMERATED_UNSIGNED: return numberKey(value);
         case VYR_KIND_OBJID_ENCODED: {
             const Piece contents = onlyPiece(value, formOf(value.type));
             if (!contents.data || contents.units == 0) return {.form = ObjectKey::Form::empty};

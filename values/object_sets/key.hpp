@@ -1,7 +1,8 @@
 // The key by which an information object is looked up: the value of its UNIQUE field.
 //
-// INTEGERs and encoded OBJECT IDENTIFIERs are keys, and CHOICEs of them: the codes of operations and errors, the numbers of
-// protocol fields. Values of other types have no key and are compared one by one.
+// Numbers and encoded OBJECT IDENTIFIERs are keys, and CHOICEs of them: the codes of operations and errors, the numbers of
+// protocol fields. Values of other types have no key and are compared one by one. Keys of the same number are equal, whatever
+// the widths that it is held in.
 #pragma once
 
 #include <algorithm>
@@ -20,6 +21,7 @@ struct ObjectKey
         badChoice,
         empty,
         number,
+        negative,
         octets
     };
 

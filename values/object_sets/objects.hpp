@@ -30,6 +30,10 @@ const VyrFieldEntry* keyField(const VyrControlTable& table, const VyrInfoObjectS
 // What an object holds in a field of its class, or the DEFAULT value; none when it is absent.
 Value fieldValue(const Value& object, const VyrFieldEntry& field);
 
+// Whether a field of an object holds this value. Each is read by its own type: the class and the message may hold a number in
+// different widths. Values in different forms, such as arcs and contents octets, are never the same.
+bool sameInObject(const Value& held, const Value& value);
+
 // The first object with this value in a field; nullptr when there is none.
 const VyrInfoObject* findObject(VyrGlobal& world, const VyrInfoObjectSet& set, const VyrFieldEntry& field, const Value& wanted);
 

@@ -64,9 +64,11 @@ Selected selectObject(VyrGlobal& world, const VyrConstraintNode& relation, const
     const VyrInfoObjectSet* const set = objectSet(world, setIndex);
     if (!set) return {false, 0};
 
-    const VyrFieldEntry& key = table.fields[selectingComponent(table, relation).key];
+    const SelectingComponent component = selectingComponent(table, relation);
+    const VyrFieldEntry& key = table.fields[component.key];
     if (value && mayBeKey(table, key)) {
-        const VyrInfoObject* const found = findObject(world, *set, key, valueAt(world, table.types[key.type], value));
+        const VyrTypeEntry& type = table.types[table.fields[component.field].type];
+        const VyrInfoObject* const found = findObject(world, *set, key, valueAt(world, type, value));
         if (found) {
             const Value object = valueAt(world, table.types[set->type], found->object);
             return {true, pduInObject(object, table.fields[indexIn(selected)])};

@@ -110,6 +110,74 @@ TEST_F(InformationObjects, AreLookedUpForEachElement)
     EXPECT_EQ(check(Batch{{3, messages}}, batchPdu), VYR_RC_RELATION_CONSTRAINT);
 }
 
+// What lies behind the code must not count: with urgent, its octet and the next one are 257.
+TEST_F(InformationObjects, MayHoldTheirKeyInAnotherWidthThanTheMessage)
+{
+    struct Short
+    {
+        std::int8_t code;
+        bool urgent;
+        VyrOpenTypeValue content;
+    };
+    Entry many{257, 0, integerPdu}, unsaid{-1, 0, smallPdu};
+    const Type entries = t.objectClass<Entry>("CODED").fields({
+        t.field("code", t.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
+        t.field("Type", t.typeField(), &Entry::type),
+    });
+    const ObjectSet set = t.objectSet(entries, {&many, &number_, &small_, &unsaid});
+    const Type message = t.sequence<Short>("Short");
+    message.fields({
+        t.field("code", t.integer().constrained(memberOf(set, "code")), &Short::code),
+        t.field("urgent", t.boolean(), &Short::urgent),
+        t.field("content", t.openType().constrained(selectedBy(set, "Type", {{message, "code", "code"}})), &Short::content),
+    });
+    t.flags(VYR_TABLE_CONSTRAINTS | VYR_TABLE_AUTO_OPEN_TYPES).pdu(message);
+    World world(t, vyrLinkBer, vyrLinkConstraint);
+    const std::uint16_t closed[2] = {};
+    vyrInitObjectSetInfo(&world, closed);
+    vyrSetDecodingFlags(&world, AUTOMATIC_ENCDEC);
+    vyrSetEncodingFlags(&world, AUTOMATIC_ENCDEC);
+    for (const Short& sent : {Short{1, true, holding(integerPdu, &integer_)}, Short{2, true, holding(smallPdu, &good_)},
+                              Short{-1, true, holding(smallPdu, &good_)}}) {
+        SCOPED_TRACE(int{sent.code});
+        EXPECT_EQ(vyrCheckConstraints(&world, t.pduCount(), &sent), 0);
+        const auto received = world.decode<Short>(VYR_BER, world.encode(VYR_BER, sent));
+        ASSERT_TRUE(received) << world.message();
+        EXPECT_EQ(received->content.pduNumber, sent.content.pduNumber);
+    }
+    const Short unknown{3, true, holding(smallPdu, &good_)};
+    EXPECT_EQ(vyrCheckConstraints(&world, t.pduCount(), &unknown), VYR_RC_TABLE_CONSTRAINT);
+}
+
+// Neither is read as if it had the other's form.
+TEST_F(InformationObjects, MatchNoKeyInAnotherForm)
+{
+    using Encoded = Counted<std::uint8_t>;
+    using Arcs = Node<std::uint32_t>*;
+    struct Named
+    {
+        Arcs id;
+    };
+    struct Reference
+    {
+        Encoded id;
+    };
+    Node<std::uint32_t> second{nullptr, 3}, first{&second, 1};
+    Named named{&first};
+    const Type names =
+        t.objectClass<Named>("NAMED").fields({t.field("id", t.objectIdentifier(), &Named::id).with(VYR_FIELD_UNIQUE)});
+    const ObjectSet set = t.objectSet(names, {&named});
+    const Type id = t.objectIdentifier().constrained(memberOf(set, "id"));
+    t.pdu(t.sequence<Reference>("Reference", {t.field("id", id, &Reference::id)}));
+    t.pdu(t.sequence<Named>("ByArcs", {t.field("id", id, &Named::id)}));
+    World world(t, vyrLinkConstraint);
+    const std::uint16_t closed[2] = {};
+    vyrInitObjectSetInfo(&world, closed);
+    const Reference sameId{pointingTo<std::uint8_t>("\x2B")};
+    EXPECT_EQ(vyrCheckConstraints(&world, t.pduCount() - 1, &sameId), VYR_RC_TABLE_CONSTRAINT);
+    EXPECT_EQ(vyrCheckConstraints(&world, t.pduCount(), &named), 0);
+}
+
 TEST_F(InformationObjects, AreNotNeededForAFixedType)
 {
     EXPECT_EQ(check(holding(smallPdu, &good_), fixedPdu), 0);
