@@ -28,6 +28,8 @@ TEST(OidIri, KnowsTheArcsBelowTheRoots)
           "/1/2/0/10"}) {
         EXPECT_EQ(faultOf(valid), "") << valid;
     }
+    EXPECT_EQ(faultOf("/ISO/Registration-Authority/19785.CBEFF"), "");
+    EXPECT_EQ(faultOf("/ISO/Registration_Authority/19785.CBEFF"), "") << "as published modules write it";
     const struct
     {
         std::string_view text;

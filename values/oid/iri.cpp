@@ -21,7 +21,8 @@ constexpr bool isDigit(char character) { return character >= '0' && character <=
 
 constexpr std::string_view belowItuT[] = {"Recommendation", "Administration", "Network-Operator", "Identified-Organization",
                                           "R-Recommendation"};
-constexpr std::string_view belowIso[] = {"Standard", "Registration-Authority", "Member-Body", "Identified-Organization"};
+constexpr std::string_view belowIso[] = {"Standard", "Registration-Authority", "Member-Body", "Identified-Organization",
+                                         "Registration_Authority"}; // as published modules write it
 
 struct Root
 {

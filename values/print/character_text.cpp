@@ -76,10 +76,11 @@ bool Writer::show(char character)
         out_ << '"';
         inQuotes_ = true;
     }
-    if (column_ + 1 > style_.most) return false;
-    if (character == '"' && style_.doublesQuotes) out_ << character;
+    const bool isDoubled = character == '"';
+    if (column_ + 1 + isDoubled > style_.most) return false;
+    if (isDoubled) out_ << character;
     out_ << character;
-    ++column_;
+    column_ += 1 + isDoubled;
     return true;
 }
 

@@ -1,5 +1,5 @@
-// Character strings in value notation (X.680 41). Characters that can't be shown become numbers: {0, 13} in types of 8-bit
-// characters, {0, 0, 38, 58} in the others.
+// Character strings in value notation (X.680 41). Quotation marks are doubled. Characters that can't be shown become numbers:
+// {0, 13} in types of 8-bit characters, {0, 0, 38, 58} in the others.
 //
 //     "plain"      {0, 7}      {"two", {0, 13}, {0, 10}, "lines"}
 //
@@ -63,7 +63,6 @@ struct PrintStyle
 {
     std::string_view comma = ", ";
     bool showsAll = false;        // no character becomes a number
-    bool doublesQuotes = false;   // inside of quoted text
     std::uint64_t most = noLimit; // columns; then "..." instead
 };
 

@@ -41,7 +41,7 @@ void writeCharacters(LineOut& out, const Value& string, const Pieces& pieces)
     const std::uint32_t tag = string.type.subKind;
     // TeletexString, VideotexString, IA5String, GraphicString, GeneralString
     const bool hasNumbers = isWide || (tag >= 20 && tag <= 22) || tag == 25 || tag == 27;
-    const PrintStyle style{.comma = ",", .showsAll = !hasNumbers, .doublesQuotes = true};
+    const PrintStyle style{.comma = ",", .showsAll = !hasNumbers};
     writeCharacters(out, {{std::counted_iterator{pieces.begin(), 1}}, isWide ? coding : Coding::octets}, style);
 }
 
