@@ -125,7 +125,7 @@ private:
     Allowed ofExtensible(const VyrConstraintNode& node, const Context& context)
     {
         Allowed all = ofList(indexIn(node), context);
-        const bool countsAdditions = context.inSize || (!context.included && type_.flags & VYR_TYPE_EXTENSIBLE);
+        const bool countsAdditions = !context.included && (context.inSize || type_.flags & VYR_TYPE_EXTENSIBLE);
         if (!all || secondIndexIn(node) == 0 || !countsAdditions) return all;
         const Allowed additions = ofList(secondIndexIn(node), context);
         if (!additions) return std::nullopt;

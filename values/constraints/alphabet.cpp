@@ -114,14 +114,14 @@ Latin1Set builtInLatin1(const VyrTypeEntry& string)
 
 bool checkAlphabet(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
-    if (!hasCharacters(operand.value.type)) return true;
+    if (!hasCharacters(operand.value.type)) return check.notCompared();
     const CharacterSet alphabet = alphabetIn(check.table, operand.constants, node);
     return allIn(check, operand.value, [&](std::uint32_t character) { return alphabet.contains(character); });
 }
 
 bool checkAlphabetWide(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
-    if (!hasCharacters(operand.value.type)) return true;
+    if (!hasCharacters(operand.value.type)) return check.notCompared();
     const auto* const alphabet = reinterpret_cast<const std::uint32_t*>(addressIn(node));
     return allIn(check, operand.value, [&](std::uint32_t character) { return alphabetContains(alphabet, character); });
 }

@@ -8,6 +8,7 @@ namespace vyr {
 void Check::leave(Row row, Detail detail)
 {
     pending_ = {row, detail};
+    ++violations_;
 
     // The frames of inner parts (WITH COMPONENTS) are popped before the violation is raised, so they are copied.
     steps_ = 0;

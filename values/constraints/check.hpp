@@ -108,6 +108,7 @@ public:
     // Records the pending violation, with the current frames as its path. A text in the detail must live as long as the
     // value, or be written into newText(), a buffer for one text.
     void leave(Row row, Detail detail = {});
+    std::size_t violations() const { return violations_; } // recorded so far
     TextOut newText() { return TextOut{text_}; }
 
     // ---- For type_evaluator.cpp ----
@@ -128,6 +129,7 @@ private:
     };
 
     Violation pending_;
+    std::size_t violations_ = 0;
     std::size_t steps_ = 0; // frames in path_, innermost first; 0 when the violation is in the value itself
     std::array<VyrFrame, 12> path_;
     std::array<char, 256> text_;
@@ -207,7 +209,7 @@ bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode
 
 // ---- Shared ----
 
-// Lists, and strings of variable length in one piece. Any other value meets every SIZE constraint.
+// Lists, and strings of variable length in one piece. The size of any other value is not compared.
 constexpr bool hasCheckedSize(const VyrTypeEntry& type)
 {
     const KindInfo& kind = kindInfo(type);

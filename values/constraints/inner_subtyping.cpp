@@ -3,6 +3,7 @@
 #include "core/call/frame.hpp"
 #include "core/model/components.hpp"
 #include "core/model/elements.hpp"
+#include "core/model/facts.hpp"
 #include "values/constraints/check.hpp"
 
 namespace vyr {
@@ -77,29 +78,36 @@ private:
         return check_.answer(chosen.number == static_cast<std::int64_t>(wanted), Row::absence);
     }
 
+    // Such a component always has a value, whether it is present in memory or not.
+    bool hasDefault(const VyrFieldEntry& field) const { return defaultValue(check_.table, field).exists; }
+
     // What a full specification does not list must be absent if it can be.
     bool isLeftOut(const VyrFieldEntry& field)
     {
-        const bool mayBeAbsent = isChoice() || field.flags & VYR_FIELD_OPTIONAL;
+        const bool mayBeAbsent = isChoice() || (field.flags & VYR_FIELD_OPTIONAL && !hasDefault(field));
         return !mayBeAbsent || check_.answer(!isThere(field), Row::absence);
     }
 
     bool meets(const VyrComponentConstraint& rule, const VyrFieldEntry& field)
     {
         const bool isHere = isThere(field);
+        const bool hasValue = isHere || hasDefault(field);
         const auto presence = static_cast<Presence>(rule.presence);
         if (presence == Presence::absent && !check_.answer(!isHere, Row::absence)) return false;
-        if (presence == Presence::present && !isChoice() && !check_.answer(isHere, Row::presence)) return false;
-        return !isHere || !(rule.flags & VYR_COMPONENT_CONSTRAINED) || meetsOwnList(rule, field);
+        if (presence == Presence::present && !isChoice() && !check_.answer(hasValue, Row::presence)) return false;
+        return !hasValue || !(rule.flags & VYR_COMPONENT_CONSTRAINED) || meetsOwnList(rule, field, isHere);
     }
 
-    bool meetsOwnList(const VyrComponentConstraint& rule, const VyrFieldEntry& field)
+    bool meetsOwnList(const VyrComponentConstraint& rule, const VyrFieldEntry& field, bool isHere)
     {
         const Value& value = operand_.value;
+        const VyrTypeEntry& type = check_.table.types[field.type];
         const VyrTypeEntry& constants = check_.table.types[check_.table.fields[rule.field].type];
-        const std::uint8_t* const place = value.at + field.offset;
-        const Value component = valueIn(value.world, check_.table.types[field.type], place);
+        const std::uint8_t* place = value.at + field.offset;
+        const Value component = isHere ? valueIn(value.world, type, place) : defaultOf(value.world, field);
         if (!component) raise(value.world, Row::nullInInput);
+        if (!isHere)
+            place = type.flags & VYR_TYPE_POINTER ? reinterpret_cast<const std::uint8_t*>(&component.at) : component.at;
         return meetsList(check_, {component, constants, operand_.included, place, value.at}, rule.constraint);
     }
 

@@ -128,6 +128,7 @@ bool allowsAll(const Check& check, const Operand& operand, const VyrConstraintNo
 
 bool meetsList(Check& check, const Operand& operand, std::size_t list)
 {
+    const bool isAllowed = check.notCompared();
     Combination combination{check};
     for (const VyrConstraintNode& node : ConstraintNodes{check.table, skipMarkers(check.table, list)}) {
         const ConstraintKind kind = kindOf(node);
@@ -136,8 +137,13 @@ bool meetsList(Check& check, const Operand& operand, std::size_t list)
             continue;
         }
         NodeCheck* const nodeCheck = checkFor(check, node);
-        if (!nodeCheck || allowsAll(check, operand, node)) return true;
-        if (!combination.add(operatorOf(node), nodeCheck(check, operand, node))) return false;
+        if (!nodeCheck || allowsAll(check, operand, node)) return isAllowed;
+        const std::size_t before = check.violations();
+        const bool belongs = nodeCheck(check, operand, node);
+
+        // An empty list belongs to EXCEPT WITH COMPONENT (...) although there is no element to blame.
+        if (check.breaks(belongs) && check.violations() == before) check.leave(Row::singleValue);
+        if (!combination.add(operatorOf(node), belongs)) return false;
     }
     return true;
 }

@@ -18,7 +18,7 @@ bool isMalformed(Characters text)
 bool checkPattern(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     const Value& string = operand.value;
-    if (!hasCharacters(string.type)) return true;
+    if (!hasCharacters(string.type)) return check.notCompared();
     const auto matches = reinterpret_cast<decltype(&matchesPattern)>(check.world.block->patternMatcher);
     if (!matches) raise(check.world, Row::patternNotLinked);
 

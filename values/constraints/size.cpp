@@ -96,7 +96,8 @@ private:
         if (!isConstrained(type)) return true;
         std::uint64_t number = 0;
         storeInteger(&number, type.lenWidth, size_);
-        return answer(meetsList(check_, Operand::of(valueAt(check_.world, type, &number)), type.constraint));
+        const Value size = valueAt(check_.world, type, &number);
+        return answer(meetsList(check_, {size, type, true, size.at, size.at}, type.constraint));
     }
 
     Check& check_;
@@ -111,13 +112,13 @@ bool checkSize(Check& check, const Operand& operand, const VyrConstraintNode& no
 {
     const VyrConstraintNode& first = check.table.constraints[skipMarkers(check.table, indexIn(node))];
     const bool isExtensible = kindOf(first) == ConstraintKind::extensible;
-    if (isExtensible && !check.isStrict()) return true;
-    if (kindInfo(operand.constants).isSegmented()) return check.notCompared();
-    if (!hasCheckedSize(operand.value.type)) return true;
+    if (isExtensible && !operand.included && !check.isStrict()) return check.notCompared();
+    if (kindInfo(operand.constants).isSegmented() || !hasCheckedSize(operand.value.type)) return check.notCompared();
 
     const SizeLists lists{check, operand, sizeOf(operand.value)};
     if (!isExtensible) return lists.meets(indexIn(node));
-    return lists.meets(indexIn(first)) || (secondIndexIn(first) != 0 && lists.meets(secondIndexIn(first)));
+    const bool hasAdditions = secondIndexIn(first) != 0 && !operand.included;
+    return lists.meets(indexIn(first)) || (hasAdditions && lists.meets(secondIndexIn(first)));
 }
 
 } // namespace vyr

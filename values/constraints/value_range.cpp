@@ -40,7 +40,7 @@ bool checkHugeRange(Check& check, const Operand& operand, const VyrConstraintNod
 bool checkRealRange(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     const Value& real = operand.value;
-    if (operand.constants.kind == VYR_KIND_REAL_MIXED) return true;
+    if (operand.constants.kind == VYR_KIND_REAL_MIXED) return check.notCompared();
     const bool isText = real.type.kind == VYR_KIND_REAL_DECIMAL;
     const Row row = isText ? Row::rangeText : Row::rangeReal;
 
@@ -78,7 +78,7 @@ bool checkRange(Check& check, const Operand& operand, const VyrConstraintNode& n
         case VYR_KIND_REAL:
         case VYR_KIND_REAL_DECIMAL: return checkRealRange(check, operand, node);
         case VYR_KIND_TIME: return checkTimeRange(check, operand, node);
-        default: return true;
+        default: return check.notCompared();
     }
 }
 

@@ -78,6 +78,26 @@ TEST_F(InnerSubtyping, OfComponents)
     EXPECT_EQ(judge(person(adult | noAge), Person{0, 1, 0, 0}), "ok");
 }
 
+// {id 1} and {id 1, age 7} are one value where 7 is the DEFAULT. Only OPTIONAL components can be made absent or present.
+TEST_F(InnerSubtyping, OfComponentsWithDefaultValues)
+{
+    const auto seven = [&](const Constraint& constraint) {
+        const Type age = t.integer().implicitTag(0), size = t.integer().implicitTag(1);
+        return t
+            .sequence<Person>("Person", {t.field("id", t.integer(), &Person::id),
+                                         t.field("age", age, &Person::age).defaultsTo(7).present(Person::hasAge),
+                                         t.field("size", size, &Person::size).defaultsTo(0).present(Person::hasSize)})
+            .constrained(constraint);
+    };
+    const Type young = seven(withSomeComponents({{"age", Rule::none, range(1, 5)}}));
+    EXPECT_EQ(judge(young, Person{Person::hasAge, 1, 5, 0}), "ok");
+    EXPECT_EQ(judge(young, Person{Person::hasAge, 1, 7, 0}), "77: value = 7");
+    EXPECT_EQ(judge(young, Person{0, 1, 0, 0}), "77: value = 7");
+    EXPECT_EQ(judge(seven(withSomeComponents({{"size", Rule::none, range(1, 5)}})), Person{0, 1, 0, 0}), "77: value = 0");
+    EXPECT_EQ(judge(seven(withComponents({{"age", Rule::present, range(5, 9)}})), Person{0, 1, 0, 0}), "ok");
+    for (const Int age : {7, 8}) EXPECT_EQ(judge(seven(withComponents({{"id"}})), Person{Person::hasAge, 1, age, 0}), "ok");
+}
+
 TEST_F(InnerSubtyping, OfAlternatives)
 {
     const Constraint mustBeB = withSomeComponents({{"b", Rule::present, range(1, 5)}});
@@ -120,6 +140,25 @@ TEST_F(InnerSubtyping, IsNamedInMessages)
             .constrained(adults);
     EXPECT_EQ(pathOf(group, People{{2, people}}),
               "field 'age' (type: INTEGER) of element #2 (type: Person) of field 'all' (type: SEQUENCE OF)");
+}
+
+// A value may belong to the set behind EXCEPT for want of parts that could be outside. Then it is itself at fault.
+TEST_F(InnerSubtyping, BlamesNoPartThatIsValid)
+{
+    struct Order
+    {
+        Counted<Int> items;
+    };
+    const Type items = t.sequenceOf(t.integer()).constrained(sizeIs(range(0, 5)).except(withComponent(range(1, 2))));
+    const Type order = t.sequence<Order>("Order", {t.field("items", items, &Order::items)});
+    EXPECT_EQ(pathOf(order, Order{}), "field 'items' (type: SEQUENCE OF)");
+
+    const Constraint anyId =
+        withSomeComponents({{"id", Rule::none, range(1, 2)}}) | withSomeComponents({{"id", Rule::none, range(5, 9)}});
+    const Type ageless = person(anyId.except(withSomeComponents({{"age", Rule::none, range(1, 5)}})));
+    EXPECT_EQ(judge(ageless, Person{Person::hasAge, 6, 9, 0}), "ok");
+    EXPECT_EQ(judge(ageless, Person{0, 6, 0, 0}), "78: ");
+    EXPECT_EQ(pathOf(ageless, Person{0, 6, 0, 0}).find("field"), std::string::npos);
 }
 
 // Lists in lists, each of one element, with a number at the bottom.

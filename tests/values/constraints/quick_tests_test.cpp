@@ -253,7 +253,10 @@ TEST_F(RandomConstraints, OfSizes)
 
     for (int round = 0; round < 4 * rounds && !HasFailure(); ++round) {
         TableBuilder t;
-        const Constraint constraint = perhapsExtensible([&] { return sizes(); });
+        const Constraint constraint = perhapsExtensible([&] {
+            if (round % 6 != 0 || below(4) != 0) return sizes();
+            return included(t.octetString().constrained(sizes()).as<Counted<std::uint8_t>>());
+        });
         const Type list = t.sequenceOf(below(2) ? t.integer() : t.integer().range(0, 5));
         const auto compareAs = [&]<class Make>(const Type& type, const Make& make) {
             compare<decltype(make(0))>(t, type, constraint, [&](const auto& check) {

@@ -119,6 +119,40 @@ TEST(Size, OfLists)
               "73: number of SET OF/SEQUENCE OF components = 261");
 }
 
+// An included type brings neither its extension marker nor its additions (X.680 51.3).
+TEST(Size, IsClosedWhereItsTypeIsIncluded)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    std::uint8_t octets[9] = {};
+    const auto string = [&](std::uint32_t length) { return Counted<std::uint8_t>{length, octets}; };
+    const Type few = t.octetString().constrained(sizeIs(range(1, 3).extensible(value(9)))).as<Counted<std::uint8_t>>();
+    const Type small = t.integer().constrained(range(1, 3).extensible(value(9))).as<Int>();
+    for (const Constraint& closed : {included(few), sizeIs(included(small))}) {
+        for (const std::uint32_t flags : {std::uint32_t{0}, std::uint32_t{STRICT_CONSTRAINT_CHECKING}}) {
+            EXPECT_EQ(judge(t.octetString().constrained(closed), string(3), flags), "ok");
+            EXPECT_EQ(judge(t.octetString().constrained(closed), string(9), flags), "74: length of value = 9");
+        }
+    }
+    EXPECT_EQ(judge(few, string(9), STRICT_CONSTRAINT_CHECKING), "ok");
+}
+
+TEST(Size, ThatIsNotCheckedExcludesNothing)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    std::uint8_t octets[8] = {};
+    const Type butThree = t.octetString().constrained(sizeIs(range(1, 8)).except(sizeIs(value(3).extensible())));
+    EXPECT_EQ(judge(butThree, Counted<std::uint8_t>{5, octets}), "ok");
+    EXPECT_EQ(judge(butThree, Counted<std::uint8_t>{5, octets}, STRICT_CONSTRAINT_CHECKING), "ok");
+    EXPECT_EQ(judge(butThree, Counted<std::uint8_t>{3, octets}, STRICT_CONSTRAINT_CHECKING), "74: length of value = 3");
+
+    const char name[8] = {'a', 'b', ' ', ' ', ' ', ' ', ' ', ' '};
+    const Constraint notThree = sizeIs(range(1, 8)).except(sizeIs(value(3)));
+    EXPECT_EQ(judge(t.ia5String().padded().constrained(notThree), name), "ok");
+    EXPECT_EQ(judge(t.bitString().constrained(notThree), std::uint8_t{0xA0}), "ok");
+}
+
 TEST(Size, OfSeveralPartsLeavesNoElementUnchecked)
 {
     Judge judge;
