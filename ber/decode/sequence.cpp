@@ -3,6 +3,8 @@
 // An element is matched against the next component, then against those after it for as long as they are optional. When that
 // finds none, the control table's lookup lists tell whether it belongs to one after all, is an unknown addition, or is an
 // error.
+#include <algorithm>
+
 #include "ber/decode/structure.hpp"
 #include "core/table/fields.hpp"
 #include "core/table/tag_lookup.hpp"
@@ -10,6 +12,11 @@
 
 namespace vyr::ber::decoding {
 namespace {
+
+bool beginsWith(const Component& component, std::uint16_t tag)
+{
+    return component.tag == tag || (component.isUntaggedChoice && component.ber->numberOf(tag) != 0);
+}
 
 struct Match
 {
@@ -39,6 +46,7 @@ private:
     unsigned passUnknown(unsigned position, Header header);
     unsigned insertionPoint() const;
     bool passesForComponent(std::uint16_t tag) const;
+    bool belongsToComponent(std::uint16_t tag) const;
 
     struct Expected
     {
@@ -100,7 +108,7 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
             return position;
         }
     } else if (position > insertionPoint) {
-        isStrict ? refuse(header) : skip(header);
+        isStrict || belongsToComponent(header.tag()) ? refuse(header) : skip(header);
         return position;
     }
     for (; position < insertionPoint && position <= count(); ++position) {
@@ -108,10 +116,10 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
         refuseAt(position, header);
         return position;
     }
-    if (!keeps)
-        skip(header);
+    if (passesForComponent(header.tag()))
+        refuse(header);
     else
-        passesForComponent(header.tag()) ? refuse(header) : keep(header);
+        keeps ? keep(header) : skip(header);
     return position;
 }
 
@@ -123,15 +131,23 @@ unsigned SequenceMismatches::insertionPoint() const
     return lists()[0] != type_.entry->subKind + count() ? lists()[count()] : count() + 1;
 }
 
-// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. One that is kept would be taken for
-// that component when the value is encoded without it, as DER does with a DEFAULT value.
+// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. So this is that component, which
+// comes too late. One that is kept would also be taken for it when the value is encoded without it, as DER does with a DEFAULT
+// value.
 bool SequenceMismatches::passesForComponent(std::uint16_t tag) const
 {
-    unsigned first = holder();
+    unsigned first = type_.holder ? holder() : insertionPoint();
     while (first > 1 && component(first - 1).mayBeLeftOut) --first;
     if (first == holder()) ++first;
     const unsigned number = first <= count() ? search(first, tag) : 0;
-    return number != 0 && number != holder();
+    return number != 0 && number != holder() && !component(number).hasAnyTag;
+}
+
+// Behind the insertion point, where no addition can be, the tag alone tells a component that is out of its place.
+bool SequenceMismatches::belongsToComponent(std::uint16_t tag) const
+{
+    return std::any_of(type_.berComponents, type_.berComponents + count(),
+                       [tag](const Component& candidate) { return beginsWith(candidate, tag); });
 }
 
 // ---- Messages ----
@@ -174,11 +190,6 @@ void SequenceMismatches::reportMissing(const Component* next)
 }
 
 // ---- The routines ----
-
-bool beginsWith(const Component& component, std::uint16_t tag)
-{
-    return component.tag == tag || (component.isUntaggedChoice && component.ber->numberOf(tag) != 0);
-}
 
 // Searches from next up to the first mandatory component. nullptr: only the lookup list can tell.
 [[gnu::always_inline]] inline const Component* findComponent(const Component* next, std::uint16_t tag)

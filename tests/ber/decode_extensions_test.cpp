@@ -100,6 +100,30 @@ TEST(BerDecoderExtensions, refusesUnknownComponentsBehindTheAdditionsUnderStrict
     cases.run(STRICT_ENCODING_DECODING_RULES);
 }
 
+// X.680 25.6 and 52.7 keep the tags of additions apart from those of the optional components directly before them.
+TEST(BerDecoderExtensions, ComponentsThatComeTooLateAreNoAdditions)
+{
+    struct Optional
+    {
+        std::int8_t *a, *b, *c;
+    };
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const auto field = [&](const char* name, int tag, std::int8_t* Optional::*member) {
+        return t.field(name, t.integer().implicitTag(tag), member).optional();
+    };
+    const Type atEnd = t.sequence<Optional>(
+        "AtEnd", {field("a", 0, &Optional::a), field("b", 1, &Optional::b), field("c", 2, &Optional::c), t.more()});
+    const Type within = t.sequence<Optional>(
+        "Within", {field("a", 0, &Optional::a), t.more(), t.more(), field("b", 1, &Optional::b), field("c", 2, &Optional::c)});
+    cases.add<Optional>("an addition", atEnd, "30 09 80 01 01 82 01 03 85 01 00", "30 06 80 01 01 82 01 03");
+    for (const char* const late : {"30 06 85 01 00 80 01 01", "30 06 81 01 01 80 01 01", "30 06 80 01 01 80 01 01"})
+        cases.refuse<Optional>(late, atEnd, late, 5, "D0047E: Tag not recognized: [0]");
+    cases.refuse<Optional>("behind the insertion point", within, "30 06 82 01 01 81 01 01", 5,
+                           "D0047E: Tag not recognized: [1]");
+    cases.run();
+}
+
 // ---- Kept for the encoder ----
 
 struct Keeping
