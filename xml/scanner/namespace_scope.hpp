@@ -29,6 +29,13 @@ public:
     void leave(const Declaration* first);
     void reenter(Declaration* first);
 
+    // Whether the declaration of the prefix that is in force belongs to an element above this depth.
+    bool isDeclaredOutside(std::string_view prefix, std::size_t depth)
+    {
+        const Declaration::Prefix* const record = find(prefix);
+        return record && record->inForce && record->inForce->depth < depth;
+    }
+
     const Declaration* newest() const { return newest_; }
 
     const char* ofElement(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : defaultName(); }

@@ -65,12 +65,21 @@ void readXmlDeclaration(Reader& reader, Arena& arena, TextBuffer& buffer)
 }
 
 // Nearly every document has the declaration in this spelling, or none.
-bool skipUsualDeclaration(Reader& reader)
+void skipUsualDeclaration(Reader& reader)
 {
     Source& source = reader.source;
-    if (reader.listener || !std::string_view{source.at, source.end}.starts_with(xmlDeclaration)) return false;
-    source.at += xmlDeclaration.size();
-    return true;
+    const bool isUsual = !reader.listener && std::string_view{source.at, source.end}.starts_with(xmlDeclaration);
+    if (isUsual) source.at += xmlDeclaration.size();
+}
+
+// XML 1.0 4.3.3: EF BB BF for UTF-8. The other two are those of UTF-16.
+void skipByteOrderMark(Reader& reader)
+{
+    for (const char octet : {'\xFE', '\xFF'})
+        if (reader.skip(octet)) reader.fail(Row::xmlEncodingUnsupported, "UTF-16");
+    if (!reader.skip('\xEF')) return;
+    reader.expect('\xBB', Row::xmlStartTagOrDoctypeExpected);
+    reader.expect('\xBF', Row::xmlStartTagOrDoctypeExpected);
 }
 
 } // namespace
@@ -78,18 +87,16 @@ bool skipUsualDeclaration(Reader& reader)
 Tag& Scanner::readProlog()
 {
     constexpr Row noMarkup = Row::xmlStartTagOrDoctypeExpected;
-    if (!reader_.has(Options::noByteOrderMark) && reader_.skip('\xEF')) {
-        reader_.expect('\xBB', noMarkup);
-        reader_.expect('\xBF', noMarkup);
-    }
+    if (!reader_.has(Options::noByteOrderMark)) skipByteOrderMark(reader_);
 
     std::optional<std::string_view> doctype;
-    for (bool isFirst = !skipUsualDeclaration(reader_);; isFirst = false) {
+    for (skipUsualDeclaration(reader_);;) {
         reader_.skipSpace();
         reader_.expect('<', noMarkup);
         if (reader_.skip('?')) {
+            // Also behind a comment, where XML allows no declaration: it may name another encoding.
             const std::string_view target = reader_.name().text;
-            if (isFirst && target == "xml")
+            if (target == "xml")
                 readXmlDeclaration(reader_, elements_, markup_);
             else
                 readProcessingInstruction(reader_, target, markup_);

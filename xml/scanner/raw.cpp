@@ -11,8 +11,8 @@ class RawContent
 {
 public:
     // Without a capture, entities are not resolved.
-    RawContent(Reader& reader, Entities& entities, TextBuffer* capture, std::size_t limit)
-        : reader_{reader}, entities_{entities}, capture_{capture}, limit_{limit}
+    RawContent(Reader& reader, Entities& entities, TextBuffer* capture, std::size_t limit, Row tooLong)
+        : reader_{reader}, entities_{entities}, capture_{capture}, limit_{limit}, tooLong_{tooLong}
     {
     }
 
@@ -25,7 +25,7 @@ public:
             if (octet == '&') {
                 reference(false);
             } else if (octet != '<') {
-                add(octet);
+                lineEnd(octet, "&#13;");
             } else if (depth == 0 && reader_.skip('/')) {
                 return;
             } else {
@@ -41,7 +41,7 @@ private:
     {
         if (!capture_) return;
         capture_->append(octets);
-        if (capture_->size() > limit_) reader_.fail(Row::valueBufferTooSmall);
+        if (capture_->size() > limit_) reader_.fail(tooLong_, capture_->size());
     }
 
     // Stops at the limit, so that the message names the first octet too many wherever the input's blocks end.
@@ -61,6 +61,18 @@ private:
         return octet;
     }
 
+    // Whoever reads the text again normalises its line ends. A CR of the document, which is one, must not join an LF that comes
+    // from an entity behind it; one that comes from an entity is none, and has to be written in another way.
+    void lineEnd(char octet, std::string_view writtenCr)
+    {
+        if (octet != '\r')
+            add(octet);
+        else if (reader_.source.origin == Source::Origin::entity)
+            add(writtenCr);
+        else if (!reader_.isNextHere('\n'))
+            add('\n');
+    }
+
     void expect(std::string_view octets, Row row)
     {
         for (const char octet : octets)
@@ -68,10 +80,11 @@ private:
     }
 
     // Reads up to and including the first "last" that follows at least so many of "repeated".
-    void readUpTo(char repeated, int count, char last)
+    void readUpTo(char repeated, int count, char last, std::string_view writtenCr = "\n")
     {
         for (int seen = 0;;) {
-            const char octet = take();
+            const char octet = reader_.take();
+            lineEnd(octet, writtenCr);
             if (octet == last && seen == count) return;
             seen = octet == repeated ? std::min(seen + 1, count) : 0;
         }
@@ -96,7 +109,7 @@ private:
         const char octet = take();
         if (octet == '[') {
             expect("CDATA[", Row::xmlCdataExpected);
-            return readUpTo(']', 2, '>');
+            return readUpTo(']', 2, '>', "]]>&#13;<![CDATA[");
         }
         if (octet != '-') reader_.fail(Row::xmlTagSyntax);
         expect("-", Row::xmlCommentExpected);
@@ -126,7 +139,7 @@ private:
             } else if (octet == quote && reader_.level() > level) { // from an entity: it must not end the captured value
                 add(std::string_view{quote == '"' ? "&quot;" : "&apos;"});
             } else {
-                add(octet);
+                lineEnd(octet, " ");
                 if (octet == quote) return;
             }
         }
@@ -158,6 +171,7 @@ private:
     Entities& entities_;
     TextBuffer* const capture_;
     const std::size_t limit_;
+    const Row tooLong_;
 };
 
 bool escapesApostrophes(const Attribute& attribute) { return attribute.hasApostrophe && attribute.hasQuotationMark; }
@@ -166,14 +180,14 @@ bool escapesApostrophes(const Attribute& attribute) { return attribute.hasApostr
 
 void Scanner::skipContent()
 {
-    RawContent{reader_, entities_, nullptr, 0}.read();
+    RawContent{reader_, entities_, nullptr, 0, Row::valueBufferTooSmall}.read();
     readEndTag();
 }
 
-std::string_view Scanner::captureContent(std::size_t limit)
+std::string_view Scanner::captureContent(std::size_t limit, Row tooLong)
 {
     result_.clear();
-    RawContent{reader_, entities_, &result_, limit}.read();
+    RawContent{reader_, entities_, &result_, limit, tooLong}.read();
     readEndTag();
     return result_.view();
 }
@@ -185,6 +199,17 @@ std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t 
     return reader_.inBlock(tag.offset, end);
 }
 
+bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
+{
+    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
+    for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
+        std::size_t start = colon;
+        while (start != 0 && isInPrefix(text[start - 1])) --start;
+        if (start != colon && namespaces_.isDeclaredOutside(text.substr(start, colon - start), tag.depth)) return true;
+    }
+    return false;
+}
+
 std::size_t Scanner::writtenSize(const Declaration& declaration)
 {
     return std::string_view{R"( xmlns:="")"}.size() + declaration.prefix().size() + declaration.nameLength;
@@ -192,29 +217,19 @@ std::size_t Scanner::writtenSize(const Declaration& declaration)
 
 Name Scanner::readQName()
 {
-    const Source& source = reader_.source;
     const std::string_view first = isCharacter() ? utf8() : std::string_view{};
-    Name name{{{}, {source.line, position().column - static_cast<std::uint32_t>(first.size())}}, 0, nullptr};
+    Name name{{{}, {reader_.source.line, position().column - static_cast<std::uint32_t>(first.size())}}, 0, nullptr};
     if (first.empty()) return name;
 
+    const std::size_t depth = std::min(scopeDepth_, reader_.depth); // next may read the start tag of a child
     result_.clear();
-    result_.append(first);
-    while (source.plainClass != 0) {
-        const int octet = reader_.peek();
-        const bool knowsReferences = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
-        if (octet == '&' && knowsReferences) {
-            reader_.take();
-            if (const std::optional<std::uint32_t> character = entities_.readReference()) result_.appendUtf8(*character);
-        } else if (octet != Reader::endOfInput && isOf(static_cast<char>(octet), nameOctet)) {
-            result_.append(reader_.takeRun(nameOctet));
-        } else {
-            break;
-        }
-    }
+    do {
+        result_.append(utf8());
+        next();
+    } while (isCharacter() && (item_ >= 0x80 || isOf(static_cast<char>(item_), nameOctet)));
     name.text = result_.view();
     name.localStart = name.text.find(':', 1) + 1; // a leading colon is left to the name check
-    name.namespaceName = namespaces_.ofQName(name, scopeDepth_);
-    next();
+    name.namespaceName = namespaces_.ofQName(name, depth);
     return name;
 }
 

@@ -78,6 +78,9 @@ public:
     bool isEndTag() const { return item_ == endTagItem; }
     bool isNothing() const { return item_ == nothing; } // the document or the pushed text has ended, or clear was called
 
+    // Where no element can follow.
+    bool isInAttribute() const { return reader_.source.syntax == Syntax::attributeValue; }
+
     // Not 0, no surrogate, no control character but TAB, LF and CR. When no character is pending: above 0x10FFFF.
     std::uint32_t character() const { return static_cast<std::uint32_t>(item_); }
 
@@ -190,14 +193,18 @@ public:
     // Nested tags are counted, not compared, and characters are not checked: captured text may hold any octet, 0 too.
     void skipContent();
 
-    // The same, and gives the content as it was written, with declared entities replaced. More octets than the limit raise
-    // "The buffer is too small". Valid until the next call of captureContent, readQName or expandedValue.
-    std::string_view captureContent(std::size_t limit = SIZE_MAX);
+    // The same, and gives the content as it was written, with declared entities replaced and line ends normalised. More octets
+    // than the limit raise the row. Valid until the next call of captureContent, readQName or expandedValue.
+    std::string_view captureContent(std::size_t limit = SIZE_MAX, Row tooLong = Row::valueBufferTooSmall);
 
     // A start tag, and a whole element whose end tag was read last, exactly as they stand in the input. Nothing unless the text
     // lies in the current block and the document declares no entity. Valid until the next item is read.
     std::optional<std::string_view> verbatimTag(const Tag& tag) const { return verbatim(tag, tag.endOffset); }
     std::optional<std::string_view> verbatimElement(const Tag& tag) const { return verbatim(tag, lastTagEnd_); }
+
+    // Whether the element's text, which was read last, has a prefix that only an element around it declares. In values anything
+    // that looks like one counts.
+    bool usesOuterPrefix(const Tag& tag, std::string_view text);
 
     // After the ">" of the last tag, counted like Tag::offset.
     std::uint64_t lastTagEnd() const { return lastTagEnd_; }
@@ -221,6 +228,9 @@ public:
     // The value as XML text again, in quotes: its size, and writing that many octets. The result is their end.
     static std::size_t quotedSize(const Attribute& attribute);
     char* writeQuoted(const Attribute& attribute, char* out) const;
+
+    // Whether it only tells validators where the schema is, and the table does not know its namespace.
+    bool isSchemaHint(const Name& attribute) const;
 
     // Sets isRepeated in each attribute that has the namespace and local name of an earlier one. Removed ones don't count.
     void markRepeated(Tag& tag);

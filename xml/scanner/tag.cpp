@@ -6,6 +6,7 @@
 #include "core/base/reversed.hpp"
 #include "vyr/flags.h"
 #include "xml/scanner/scanner.hpp"
+#include "xml/text/reserved_namespaces.hpp"
 
 namespace vyr::xml {
 
@@ -266,6 +267,13 @@ void Scanner::markRepeated(Tag& tag)
     }
 }
 
+bool Scanner::isSchemaHint(const Name& attribute) const
+{
+    const std::string_view name = attribute.local();
+    return !controlNamespace_ && (name == "schemaLocation" || name == "noNamespaceSchemaLocation") && attribute.namespaceName &&
+           attribute.namespaceName == schemaInstanceNamespace;
+}
+
 void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
 {
     bool isMarked = false;
@@ -273,7 +281,8 @@ void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
         if (attribute.state == Attribute::State::removed) continue;
         const bool isUnused = reportsUnused && attribute.state == Attribute::State::unused;
         if (!controlNamespace_ || attribute.name.namespaceName != controlNamespace_) {
-            if (isUnused && !(flags_ & VYR_SKIP_UNKNOWN_XML)) fail(Row::exerUnknownAttribute, attribute.name);
+            if (isUnused && !(flags_ & VYR_SKIP_UNKNOWN_XML) && !isSchemaHint(attribute.name))
+                fail(Row::exerUnknownAttribute, attribute.name);
             continue;
         }
         if (isUnused && attribute.name.local() == "nil") fail(Row::exerNilNotAllowed, tag.name);

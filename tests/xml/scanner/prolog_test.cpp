@@ -32,6 +32,9 @@ TEST(XmlProlog, ReadsUpToTheRootElement)
             {"<?xml version='1.0' standalone='maybe'?><a/>", "!0282S"},
             {"<?xml version='1.0' standalone='no' encoding='UTF-8'?><a/>", "!0282S"},
             {"<?xml version='1.0' encoding='ISO-8859-1'?><a/>", "!'ISO-8859-1'"},
+            {"<!--c--><?xml version='1.0' encoding='ISO-8859-1'?><a/>", "!'ISO-8859-1'"},
+            {"\xFE\xFF", "!0333E"},
+            {"\xFF\xFE<", "!'UTF-16'"},
             {"<!DOCTYPE a><!DOCTYPE a><a/>", "!0204S"},
         });
 }

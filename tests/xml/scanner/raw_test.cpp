@@ -31,7 +31,7 @@ TEST(XmlRaw, FindsTheElementsOwnEnd)
     for (const std::string content : {"", "<b><b/></b >x", "<c d='>' e=\"'/>\"/>", "<!-- - </b> -->", "<![CDATA[</b>]>]]]>",
                                       "<?p </b> ?"
                                       "?>x",
-                                      "&lt;&#x41;&#66;\r\n", "<p:c></d>"}) {
+                                      "&lt;&#x41;&#66;\n", "<p:c></d>"}) {
         expectScans(skipping, {{"<a><b x='1'>" + content + "</b>y</a>", "y</>"}});
         expectScans(capturing(), {{"<b>" + content + "</b>", content}});
     }
@@ -74,6 +74,18 @@ TEST(XmlRaw, ACaptureHoldsTheTextOfEntities)
                                {"<a>1234567</a>", "!value; check PDU at line 1 position 8"},
                                {dtd + "<a>123&q;</a>", "!0199S"}});
     expectScans(skipping, {{"<a><b>&undeclared;</b></a>", "</>"}});
+}
+
+// Whoever reads the text must find the characters that the document had.
+TEST(XmlRaw, ACaptureKeepsLineEndsApart)
+{
+    const std::string dtd = "<!DOCTYPE a [<!ENTITY cr '1&#13;'><!ENTITY lf '&#10;2'><!ENTITY cdata '<![CDATA[1&#13;]]>'>]>";
+    expectScans(capturing(), {
+                                 {dtd + "<a>&cr;\n&cr;&lf;</a>", "1&#13;\n1&#13;\n2"},
+                                 {dtd + "<a>1\r&lf;\r\n</a>", "1\n\n2\n"},
+                                 {dtd + "<a><b c='&cr;\n\r&lf;'/></a>", "<b c='1 \n\n\n2'/>"},
+                                 {dtd + "<a>&cdata;<![CDATA[\r]]></a>", "<![CDATA[1]]>&#13;<![CDATA[]]><![CDATA[\n]]>"},
+                             });
 }
 
 TEST(XmlRaw, VerbatimTextIsOnlyThatOfTheCurrentBlock)
@@ -126,6 +138,8 @@ TEST(XmlRaw, AQNameIsResolvedWhereItStands)
                           {"<a xmlns='urn:1'>\xC3\xA9x<b xmlns='urn:2'/></a>", "{urn:1}\xC3\xA9x|<{urn:2}b/></>"},
                           {"<!DOCTYPE a [<!ENTITY e 'p:'>]><a xmlns:pp='urn:1'>p&e;x&#121;</a>", "{urn:1}xy|</>"},
                           {"<a><![CDATA[x&lt;]]></a>", "x|&lt;</>"},
+                          {"<a xmlns:p='urn:1'>p<?pi?>:x<!-- -->y<![CDATA[z]]></a>", "{urn:1}xyz|</>"},
+                          {"<a>x&#32;y</a>", "x| y</>"},
                           {"<a>:x</a>", ":x|</>"},
                           {"<a></a>", "|</>"},
                           {"<a>\n</a>", "\n|</>"},
