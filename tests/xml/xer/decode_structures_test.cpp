@@ -62,6 +62,7 @@ TEST(XerDecoder, matchesTheComponentsOfASequenceInOrder)
     const Type extensible = s.sequence({s.a, s.maybeB, s.maybeC, s.more});
     s.accept(extensible, elements("a x y"), Five{.a = 1});
     s.refuse(extensible, "a a", "Field repeated: a;");
+    s.refuse(extensible, "a c b", "Field repeated: b;");
     s.refuse(extensible, "a x c", "identifier: 'x'");
     s.run();
 }

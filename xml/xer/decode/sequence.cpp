@@ -182,6 +182,7 @@ private:
             if (endsGroup && component.groupEnd == groupEnd()) refuse(Row::groupFieldMissing, component);
             index = endsGroup ? component.groupEnd : index + 1;
         }
+        if (named < components.size() && type_.isExtensible) refuse(Row::fieldRepeated, components[named]);
         if (section == Section::firstRoot && !type_.isExtensible) refuseUnknown(input_.name);
         return acceptUnknown(missing);
     }
