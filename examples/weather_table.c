@@ -167,9 +167,12 @@ static const VyrExerTypeInfo records[TYPE_COUNT] = {
     [HUMIDITY]     = {NO_NAMESPACE},
 };
 
+/* The attributes that any element may have: nil, type, schemaLocation. */
+static const VyrExerNamespace controlNamespace = {.name = "http://www.w3.org/2001/XMLSchema-instance", .prefix = "xsi"};
+
 static const VyrExerTable exerTable = {
-    .flags = VYR_EXER_SEARCH_ROOT_NAMES, .records = records,
-    .basePrefix = "ns", .controlNs = VYR_EXER_NONE, .rootNs = VYR_EXER_NONE,
+    .flags = VYR_EXER_SEARCH_ROOT_NAMES, .records = records, .nsCount = 1, .namespaces = &controlNamespace,
+    .basePrefix = "ns", .controlNs = 0, .rootNs = VYR_EXER_NONE,
 };
 
 /* ---- Linking ---- */

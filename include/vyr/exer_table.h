@@ -268,7 +268,9 @@ enum VyrExerTypeFlags
     VYR_EXER_TAGGED_ITEMS = 0x80000,      /* a list whose items are elements, each on a line of its own */
     VYR_EXER_TYPE_ATTRIBUTE = 0x100000,   /* an alternative of USE-UNION that is named by a type attribute */
     VYR_EXER_ALTERNATIVE_ORDER = 0x400000, /* defaultAlt is set */
-    VYR_EXER_RAW_COPY = 0x1000000,        /* ANY-ELEMENT: the decoder may keep the element's text as it stands */
+    VYR_EXER_RAW_COPY = 0x1000000,        /* ANY-ELEMENT: the decoder may keep the element's text as it stands, which else has
+                                             its attributes in reverse. It does so unless a prefix in it is declared outside.
+                                             Such a text relies on the default namespace around it */
     VYR_EXER_KEEP_UNKNOWN_TYPE = 0x2000000, /* extensible USE-TYPE: an unknown type name is an unknown alternative */
     VYR_EXER_BOOLEAN_DIGITS = 0x8000000   /* BOOLEAN is written as 1 and 0 */
 };
@@ -322,7 +324,8 @@ typedef struct VyrExerTable
     const VyrExerQualifiedNames *rootNames; /* PDU numbers by the name of the root element, or NULL */
     const void *unused3;
     const char *basePrefix; /* plus a number: the prefix of namespaces that occur only in values */
-    uint16_t controlNs;     /* of the attributes nil and type */
+    uint16_t controlNs;     /* of the attributes nil and type. Without it the decoder knows neither, and ignores only
+                               schemaLocation and noNamespaceSchemaLocation of http://www.w3.org/2001/XMLSchema-instance */
     uint16_t rootNs;        /* of the elements that stand for control characters; declared on every root element */
 } VyrExerTable;
 

@@ -105,6 +105,27 @@ TEST_F(ExerDecodeCall, CopiesAnElementAsItStandsWhereTheTableAllows)
     EXPECT_EQ(textOf(decode<Holder>("<P xmlns:o='urn:o'><a>1</a><e  b='2' >t</e ></P>")->b), "<e  b='2' >t</e >");
     EXPECT_EQ(textOf(decode<Holder>("<!DOCTYPE P [<!ENTITY x '1'>]><P><a>1</a>" + element + "</P>")->b),
               R"(<e b="2" a="1">t</e>)");
+
+    // A prefix from outside needs its declaration. The default namespace doesn't: nearly every document has one.
+    const std::string start = "<P xmlns:o='urn:o'><a>1</a>";
+    const auto kept = [&](const std::string& element) {
+        return std::string{textOf(decode<Holder>(start + element + "</P>")->b)};
+    };
+    EXPECT_EQ(kept("<o:e  b='2'/>"), R"(<o:e xmlns:o="urn:o" b="2"/>)");
+    EXPECT_EQ(kept("<e  b='2'><f o:c=''/></e >"), R"(<e xmlns:o="urn:o" b="2"><f o:c=''/></e>)");
+    EXPECT_EQ(kept("<e  b='o:name'/>"), R"(<e xmlns:o="urn:o" b="o:name"/>)");
+    EXPECT_EQ(kept("<o:e  xmlns:o='urn:x'>http://o</o:e >"), "<o:e  xmlns:o='urn:x'>http://o</o:e >");
+}
+
+// Nearly every document that has a schema says where it is.
+TEST_F(ExerDecodeCall, AnyElementMayNameItsSchema)
+{
+    const std::string hint =
+        " xmlns:i='http://www.w3.org/2001/XMLSchema-instance' i:schemaLocation='urn:x x.xsd'"
+        " i:noNamespaceSchemaLocation='x.xsd'";
+    start(pair<int, int>(t, number, number));
+    EXPECT_TRUE((decode<Pair<int, int>>("<P" + hint + "><a" + hint + ">1</a><b>2</b></P>"))) << world->message();
+    EXPECT_THAT((refusal<Pair<int, int>>("<P schemaLocation='x'/>")), HasSubstr("0229S"));
 }
 
 TEST_F(ExerDecodeCall, ADeferredValueKeepsItsOwnElement)
@@ -189,6 +210,22 @@ TEST_F(ExerDecodeCall, FailedAttemptsGiveTheirShareOfTheMemoryLimitBack)
         decode<Counted<Item>>("<L>" + repeated("<i><a>04821000" + repeated("00", 0x1000) + "</a><b>x</b></i>", 40) + "</L>");
     ASSERT_TRUE(value) << w.message();
     EXPECT_EQ(value->elements[39].choice, 2);
+}
+
+// The first alternative has no room for the element. The second has, and the value takes far less than the limit.
+TEST_F(ExerDecodeCall, AMemoryLimitDoesNotEndTheSearchForAnAlternative)
+{
+    using Room = Varying<char, 12>;
+    using Choice = Either<Room, Text>;
+    World& w = start(either<Room, Text>(t, utf8.anyElement(), utf8.xmlName("e")));
+    vyrSetDecodingFlags(&w, RESTRAIN);
+    vyrSetDecodingLength(&w, 100'000);
+    const auto value = decode<Choice>("<E><e>0123456789</e></E>");
+    ASSERT_TRUE(value) << w.message();
+    EXPECT_EQ(value->choice, 2);
+
+    vyrSetDecodingLength(&w, 1000);
+    EXPECT_THAT(refusal<Choice>("<E><e>" + std::string(10'000, 'a') + "</e></E>"), HasSubstr("0001S"));
 }
 
 // ---- Hostile documents ----

@@ -18,6 +18,8 @@ TEST(ExerDecodeSimple, Integers)
     c.accept("the greatest", number, std::uint64_t{UINT64_MAX}, "18446744073709551615");
     c.accept("sign and zeros", modified, 7, "+007");
     c.accept("minus zero", modified, 0, "-0");
+    c.accept("also without sign", modified, 0u, "-0");
+    c.accept("also when huge", modified.magnitude(), octets("\0", 1), "-00");
     c.accept("a name as an element", named, 5, " <five></five> ");
     c.accept("a name as text", named.text(), 5, "five");
     c.accept("a number in its place", named.text(), 6, " +6 ");
@@ -58,6 +60,11 @@ TEST(ExerDecodeSimple, EnumeratedBooleanAndNull)
 
     c.accept("two tags", t.boolean(), std::uint8_t{1}, "<true> </true>");
     c.accept("a digit", t.boolean().modifiedEncodings(), std::uint8_t{1}, " 1 ");
+    using Named = documents::Pair<std::uint8_t, int>;
+    c.accept("words in attributes", documents::pair<std::uint8_t, int>(t, t.boolean().attribute(), closed.attribute()),
+             Named{1, 4}, "<V a='true' b=' green '/>");
+    c.accept("words in a list", t.sequenceOf(t.boolean()).list(), c.list<std::uint8_t>({1, 0}), "true false");
+    c.accept("identifiers in a list", t.sequenceOf(closed).list(), c.list<int>({4, 4}), "green green");
     c.refuse<std::uint8_t>("another word", t.boolean().text(), "yes", 5, "0217S");
     c.refuse<std::uint8_t>("text for an element", t.boolean(), "true", 5, "0155E");
     c.refuse<std::uint8_t>("content in the element", t.boolean(), "<true>1</true>", 5, "0154E");

@@ -131,8 +131,33 @@ TEST_P(ExerDecodeStructured, NewerVersionsAreKept)
     c.run();
 }
 
+// X.680 25: components come in their order, and additions at the insertion point.
+TEST_P(ExerDecodeStructured, AComponentInAnotherPlaceIsNoAddition)
+{
+    using Both = Pair<int*, int*>;
+    const std::initializer_list<Field> fields = {t.field("a", number, &Both::a).optional(),
+                                                 t.field("b", number, &Both::b).optional()};
+    const Type growing = t.sequence<Both>("G").fields(fields).with(VYR_TYPE_EXTENSIBLE);
+    c.accept("additions", growing, Both{c.keep(1), c.keep(2)}, "<a>1</a><b>2</b><new><a/></new><new/>");
+    for (const char* const late : {"<b>2</b><a>1</a>", "<new/><a>1</a>", "<a>1</a><new/><b>2</b>", "<b>2</b><new/><a>1</a>"})
+        c.refuse<Both>(late, growing, late, 5, "0157E");
+    c.refuse<Both>("again", growing, "<a>1</a><a>9</a>", 5, "0048E: Field repeated: a");
+    c.refuse<Both>("again at the end", growing, "<a>1</a><b>2</b><a>9</a>", 5, "0048E: Field repeated: a");
+
+    using Items = Pair<Counted<int>, int*>;
+    const Type items = t.sequence<Items>("I", {t.field("a", t.sequenceOf(number, "n").untagged(), &Items::a),
+                                               t.field("b", number, &Items::b).optional(), t.more()});
+    c.refuse<Items>("an item of an UNTAGGED list", items, "<n>1</n><b>2</b><n>3</n>", 5, "0157E: ");
+
+    using Choice = Either<int, int>;
+    const Type open = t.choice<Choice>("C", {t.field("x", number, &Choice::x), t.field("y", number, &Choice::y), t.more()});
+    c.refuse<Choice>("an alternative behind an unknown one", open, "<new/><x>1</x>", 5, "0154E");
+    c.run();
+}
+
 TEST_P(ExerDecodeStructured, UnknownXmlIsSkippedOnRequest)
 {
+    c.refuse<Two>("no component", pair<int, int>(t, number, number), "<a>1</a><z/><b>2</b><a>9</a>", 5, "0048E");
     c.accept("anywhere", pair<int, int>(t, number, number), Two{1, 2},
              "<V z='1'><z/><a y='2'>1</a><z><b>9</b></z>text<b>2</b><z/></V>");
     c.run(VYR_SKIP_UNKNOWN_XML);

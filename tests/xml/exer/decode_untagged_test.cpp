@@ -49,6 +49,28 @@ TEST_P(ExerDecodeUntagged, ASetEndsAtAnElementThatIsNotItsOwn)
     c.run();
 }
 
+// Only the values around it know which of the elements behind it are theirs, and which are a newer version's.
+TEST_P(ExerDecodeUntagged, AnExtensibleValueLeavesTheElementsOfOthers)
+{
+    using Inner = Pair<int, int*>;
+    using Outer = Pair<Inner, int*>;
+    using Wild = Pair<Inner, Text>;
+    for (const Type& inner : {t.sequence<Inner>("I"), t.set<Inner>("J")}) {
+        inner.fields({t.field("x", number, &Inner::a), t.more(), t.field("y", number, &Inner::b)});
+        const Type outer =
+            t.sequence<Outer>("O", {t.field("a", inner.untagged(), &Outer::a), t.field("b", number, &Outer::b).optional()});
+        c.accept("the next component", outer, Outer{{1}, c.keep(2)}, "<x>1</x><b>2</b>");
+        c.accept("behind a newer version's", outer, Outer{{1, c.keep(3)}, c.keep(2)}, "<x>1</x><y>3</y><b>2</b>");
+        c.accept("two levels up", pair<Outer, int>(t, outer.untagged(), number.xmlName("c")), Pair<Outer, int>{{{1}}, 2},
+                 "<x>1</x><c>2</c>");
+        c.accept("the next item", t.sequenceOf(inner.untagged()), c.list<Inner>({{1}, {2}, {3}}), "<x>1</x><x>2</x><x>3</x>");
+        c.accept("any element", pair<Inner, Text>(t, inner.untagged(), utf8.anyElement()), Wild{{1}, pointingTo("<z></z>")},
+                 "<x>1</x><z></z>");
+        c.refuse<Outer>("no component comes twice", outer, "<x>1</x><b>2</b><x>3</x>", 5, "");
+    }
+    c.run();
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
 {
     using Inner = Pair<int, int*>;
@@ -130,6 +152,22 @@ TEST_P(ExerDecodeUntagged, AUnionTriesAlternativesOfEveryKind)
     const Type huge = either<OctetString, Text>(t, number, utf8).useUnion();
     c.accept("a huge INTEGER", huge, firstOf<OctetString, Text>(octets("\xFF\x00", 2)), "-256");
     c.accept("no number", huge, secondOf<OctetString>(pointingTo("x")), "x");
+    c.run();
+}
+
+// To XML, one tag and two are one element.
+TEST_P(ExerDecodeUntagged, AnEmptyElementHasOneOrTwoTags)
+{
+    using Content = Pair<int, int*>;
+    const Type content = t.sequence<Content>(
+        "C", {t.field("a", number.attribute(), &Content::a), t.field("b", number.untagged(), &Content::b).optional()});
+    const Contained<int> five{{}, c.keep(5)};
+    const Type holder = t.containing(t.octetString(), number.named("Inner").as<int>());
+    for (const std::string end : {"/>", "></V>"}) {
+        c.accept("OPTIONAL content", content, Content{7}, "<V a='7'" + end);
+        c.accept("a DEFAULT-FOR-EMPTY", holder.defaultForEmpty(five), five, "<V" + end);
+        c.refuse<Contained<int>>("no contents", holder, "<V" + end, 5, "");
+    }
     c.run();
 }
 

@@ -78,7 +78,7 @@ void Structure::readAttribute(std::size_t index, const xml::Attribute& attribute
 void Structure::passUnknown(xml::Attribute& attribute)
 {
     if (skipsUnknown()) return;
-    if (!frame_.has(isGuessed)) {
+    if (!frame_.has(isGuessed) && !scanner_.isSchemaHint(attribute.name)) {
         if (!type_.plan->isExtensible) scanner_.fail(Row::exerUnknownAttribute, attribute.name);
         hasUnknown_ = true;
     }

@@ -293,7 +293,10 @@ private:
             if (frame_.embedded) frame_.embedded->addText();
         } else if (type_.hasElement && frame_.tag) {
             useAttributes();
-            skipContent();
+            for (; scanner_.isStartTag(); decoder_.skipText()) {
+                if (search(0, scanner_.tag().name) != none) scanner_.fail(Row::xmlEndTagExpected);
+                decoder_.skipElement();
+            }
         } else { // the elements that follow belong to others
             decoder_.skipElement();
             if (frame_.embedded) decoder_.skipText();

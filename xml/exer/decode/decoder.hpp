@@ -57,6 +57,8 @@ struct VyrExerDecFrame
     vyr::dex::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
     const vyr::dex::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
     vyr::xml::Attribute* attribute = nullptr;    // for an item of ANY-ATTRIBUTES
+    const VyrExerDecFrame* around = nullptr;     // of an UNTAGGED value: that among whose elements its own stand
+    std::size_t part = 0;                        // index of the component that is being read
 
     bool has(unsigned flag) const { return (flags & flag) != 0; }
     void read() { type.read(this); }

@@ -45,6 +45,14 @@ struct Spelling
     return isMinus;
 }
 
+// Whether an identifier of a BOOLEAN or ENUMERATED comes as text. In attributes and among the words of a list, no element could
+// stand, whatever the table says.
+bool isIdentifierText(const ValueFrame& frame)
+{
+    const xml::Scanner& scanner = frame.decoder.scanner;
+    return frame.type.info.namesAreText() || scanner.isInAttribute() || (frame.has(isItem) && scanner.isCharacter());
+}
+
 // ---- INTEGER and ENUMERATED ----
 
 class IntegerReader
@@ -63,7 +71,7 @@ public:
     void read()
     {
         const bool isNumbered = isEnumerated() && info_.is(VYR_EXER_USE_NUMBER);
-        if (info_.namedValues() && info_.namesAreText() && !isNumbered) {
+        if (info_.namedValues() && !isNumbered && (isEnumerated() ? isIdentifierText(frame_) : info_.namesAreText())) {
             readText();
         } else if (scanner_.skipSpace(); scanner_.isStartTag()) {
             const xml::Name& name = scanner_.tag().name;
@@ -146,7 +154,7 @@ private:
         spelling_.check(frame_);
         VyrGlobal& world = decoder_.world;
         if (isEnumerated() && holdsPosition(*world.walkTable, *type_.entry)) return storePosition();
-        if (!type_.isSigned && spelling_.isNegative) scanner_.fail(Row::negativeUnsigned);
+        if (!type_.isSigned && spelling_.isNegative && !spelling_.isZero) scanner_.fail(Row::negativeUnsigned);
         if (type_.isSigned && magnitude_ > std::uint64_t{INT64_MAX} + spelling_.isNegative)
             scanner_.fail(Row::unsignedTooLong, magnitude_);
         const std::uint64_t bits = spelling_.isNegative ? 0 - magnitude_ : magnitude_;
@@ -200,7 +208,7 @@ void readHugeInteger(ValueFrame& frame)
     }
     if (!spelling.hasDigits && !hasSign) decoder.requireEndOfValue();
     spelling.check(frame);
-    if (spelling.isNegative && !isSigned(frame.type.entry())) scanner.fail(Row::negativeUnsigned);
+    if (spelling.isNegative && !spelling.isZero && !isSigned(frame.type.entry())) scanner.fail(Row::negativeUnsigned);
     placeString(decoder.builder, *frame.type.plan, frame.place, number.octets(decoder.world, spelling.isNegative));
     decoder.requireEndOfValue();
 }
@@ -221,7 +229,7 @@ bool truthOf(const ValueFrame& frame, const xml::Text& name, bool isText)
 bool readBoolean(ValueFrame& frame)
 {
     const Info info = frame.type.info;
-    if (info.namesAreText()) return truthOf(frame, readToken(frame, frame.has(isItem) || !info.has(VYR_EXER_TEXT)), true);
+    if (isIdentifierText(frame)) return truthOf(frame, readToken(frame, frame.has(isItem) || !info.has(VYR_EXER_TEXT)), true);
 
     Decoder& decoder = frame.decoder;
     decoder.scanner.skipSpace();

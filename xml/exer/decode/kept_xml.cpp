@@ -90,17 +90,34 @@ std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm&
     const auto verbatimTag = form.isAsWritten && (form.isInPlace || tag.isEmpty) ? scanner.verbatimTag(tag) : std::nullopt;
     verbatimTag ? text.add(*verbatimTag) : text.addStartTag(tag, form.isAsWritten);
 
+    // A text that can't stand alone as written gets the declarations that it needs.
+    const auto needsDeclarations = [&] { return form.isAsWritten && scanner.usesOuterPrefix(tag, text.view()); };
+    const auto addAllDeclarations = [&] {
+        text.clear();
+        text.addStartTag(tag, false);
+    };
+
     if (tag.isEmpty) {
+        if (needsDeclarations()) addAllDeclarations();
         scanner.clear();
     } else {
         const std::uint64_t tags = std::uint64_t{text.size()} + tag.name.text.size() + 3;
         if (form.isInPlace) requireRoom(tags);
-        const std::uint64_t room = std::min(form.limit - (form.isInPlace ? tags : 0), Collected::workingRoom(decoder.world));
-        const std::string_view content = scanner.captureContent(static_cast<std::size_t>(room));
+        const std::uint64_t placeRoom = form.limit - (form.isInPlace ? tags : 0);
+        const std::uint64_t room = std::min(placeRoom, Collected::workingRoom(decoder.world));
+        // An attempt knows the memory limit of the call, which ends it for good, by the code. The usual row for a place that is
+        // too small has that code too, but another candidate may fit.
+        const bool isMismatch = room == placeRoom && BlockLog::active(decoder.world);
+        const std::string_view content =
+            scanner.captureContent(static_cast<std::size_t>(room), isMismatch ? Row::sizeOfString : Row::valueBufferTooSmall);
         if (const auto whole = form.isAsWritten && !form.isInPlace ? scanner.verbatimElement(tag) : std::nullopt) {
             text.clear();
             text.add(*whole);
         } else {
+            text.add(content, "</", tag.name.text, ">");
+        }
+        if (needsDeclarations()) {
+            addAllDeclarations();
             text.add(content, "</", tag.name.text, ">");
         }
     }

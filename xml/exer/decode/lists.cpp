@@ -86,7 +86,8 @@ private:
         std::uint64_t most = UINT64_MAX;
         if (!type_.hasElement && type_.entry().bound >= 0) most = std::min<std::uint64_t>(limit_, type_.entry().bound);
 
-        const ValueFrame items{decoder_, type_, nullptr, nullptr, 0, frame_.embedded};
+        const ValueFrame items{
+            .decoder = decoder_, .type = type_, .place = nullptr, .embedded = frame_.embedded, .around = frame_.around};
         while (isAtStartTag() && list_.count() != most) {
             const xml::Name& name = scanner_.tag().name;
             if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) {
@@ -95,7 +96,7 @@ private:
             }
             const std::uint64_t before = decoder_.elementsRead;
             if (isBare) {
-                ValueFrame{decoder_, item_, next(), nullptr, isItem}.read();
+                ValueFrame{.decoder = decoder_, .type = item_, .place = next(), .flags = isItem, .around = &items}.read();
                 complete();
                 if (frame_.embedded) frame_.embedded->addText();
             } else {

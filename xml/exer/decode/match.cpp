@@ -11,7 +11,16 @@ namespace {
 class Search
 {
 public:
-    Search(const Decoder& decoder, const xml::Name& name) : decoder_{decoder}, name_{name} {}
+    enum class For : std::uint8_t
+    {
+        firstElement,
+        anyNamed // an element of any component that has a name of its own
+    };
+
+    Search(const Decoder& decoder, const xml::Name& name, For what = For::firstElement)
+        : decoder_{decoder}, name_{name}, takesWildcards_{what == For::firstElement}
+    {
+    }
 
     struct Path
     {
@@ -32,7 +41,7 @@ public:
             case Family::boolean:
             case Family::enumerated: return isIdentifier(type);
             case Family::openType:
-            case Family::any: return true;
+            case Family::any: return takesWildcards_;
             case Family::containing: return isContainedPdu(type);
             default: return false;
         }
@@ -40,21 +49,31 @@ public:
 
     bool inUnnamed(const Type& type, const Path* path = nullptr) const
     {
-        return type.info.is(VYR_EXER_ANY_ELEMENT) ? isAllowed(type, name_) : inContent(type, path);
+        return type.info.is(VYR_EXER_ANY_ELEMENT) ? takesWildcards_ && isAllowed(type, name_) : inContent(type, path);
+    }
+
+    // Whether the element may follow one component of a value.
+    bool behind(const Type& type, std::size_t component) const
+    {
+        return inComponents(type, Path{&type, nullptr}, isInOrder(type) ? component + 1 : 0, component);
     }
 
 private:
-    bool inComponents(const Type& type, const Path& path) const
+    static bool isInOrder(const Type& type)
+    {
+        return type.plan->family == Family::structure && type.entry().kind != VYR_KIND_SET && type.orderIndex == none;
+    }
+
+    bool inComponents(const Type& type, const Path& path, std::size_t first = 0, std::size_t excluded = none) const
     {
         if (type.info.is(VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return false;
-        const bool isInOrder =
-            type.plan->family == Family::structure && type.entry().kind != VYR_KIND_SET && type.orderIndex == none;
-        for (std::size_t index = 0; index < type.components().size(); ++index) {
-            if (!type.takesElements(index)) continue;
+        const bool endsAtRequired = takesWildcards_ && isInOrder(type);
+        for (std::size_t index = first; index < type.components().size(); ++index) {
+            if (!type.takesElements(index) || index == excluded) continue;
             const Component& component = type.firstComponent[index];
             if (component.isNamed ? name_.is(component.type->namespaceName, component.name) : inUnnamed(*component.type, &path))
                 return true;
-            if (isInOrder && component.isRequired) break;
+            if (endsAtRequired && component.isRequired) break;
         }
         return false;
     }
@@ -86,6 +105,7 @@ private:
 
     const Decoder& decoder_;
     const xml::Name& name_;
+    const bool takesWildcards_;
 };
 
 } // namespace
@@ -98,6 +118,24 @@ bool unnamedBeginsWith(const Decoder& decoder, const Type& type, const xml::Name
 bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name& name)
 {
     return Search{decoder, name}.inContent(type);
+}
+
+bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name)
+{
+    return Search{decoder, name, Search::For::anyNamed}.inContent(type);
+}
+
+bool isKnownAround(const ValueFrame& frame, const xml::Name& name)
+{
+    for (const ValueFrame* around = frame.around; around; around = around->around) {
+        const Type& type = around->type;
+        if (type.plan->family == Family::choice) continue; // its other alternatives can't follow
+        if (type.plan->family == Family::structure
+                ? Search{frame.decoder, name}.behind(type, around->part) || hasElementNamed(frame.decoder, type, name)
+                : contentBeginsWith(frame.decoder, type, name))
+            return true;
+    }
+    return false;
 }
 
 std::string_view itemNameOf(const Decoder& decoder, const Type& list)

@@ -144,7 +144,7 @@ public:
         const void* const byDefault = isContentEmpty(scanner_) ? frame_.type.info.extra().defaultForEmpty : nullptr;
         if (parts_.rules == -1) {
             scanner_.skipSpace();
-            if (decodes && scanner_.isTag()) return readElement();
+            if (decodes && scanner_.isTag() && !byDefault) return readElement();
             if (scanner_.isStartTag()) return keepElement();
         }
         const auto* const value = static_cast<const std::uint8_t*>(byDefault);

@@ -13,7 +13,9 @@ namespace vyr::dex {
 inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* place)
 {
     if (type.hasElement) return whole.decoder.readElement(type, place);
-    ValueFrame{whole.decoder, type, place, whole.tag, 0, whole.embedded}.read();
+    ValueFrame{
+        .decoder = whole.decoder, .type = type, .place = place, .tag = whole.tag, .embedded = whole.embedded, .around = &whole}
+        .read();
 }
 
 // An UNTAGGED constructed value's elements are children of the same element, so it has already read the texts after them.

@@ -14,6 +14,7 @@ public:
         if (!info || !info->positions) return;
         const VyrExerPosition& first = info->positions[0];
         if (first.insertionPoint != none) insertionPoint_ = std::min<std::size_t>(first.insertionPoint, components_.size());
+        while (insertionPoint_ < components_.size() && !type_.takesElements(insertionPoint_)) ++insertionPoint_;
         if (!(first.flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
     }
 
@@ -85,16 +86,18 @@ private:
     // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
+        if (!type_.plan->isExtensible && !skipsUnknown()) return false;
+        if (isAtOthersElement()) return false;
+        refuseKnown();
         if (skipsUnknown()) {
             if (!type_.plan->isExtensible && !type_.hasElement && hasAllMandatory()) return false;
             skipChild();
             return true;
         }
-        if (!type_.plan->isExtensible) return false;
 
         if (next_ > insertionPoint_) refuseChild();
         for (; next_ < insertionPoint_; ++next_) {
-            if (!isMissing(next_)) continue;
+            if (!isMissing(next_) || !type_.takesElements(next_)) continue;
             if (!components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY)) refuseChild();
             readFromEmptyContent(next_);
         }

@@ -87,6 +87,10 @@ private:
     // Handles an element that matches no component. False: it belongs to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
+        if (type_.plan->isExtensible || skipsUnknown()) {
+            if (isAtOthersElement()) return false;
+            refuseKnown();
+        }
         if (type_.plan->isExtensible) {
             passUnknown();
             return true;

@@ -44,8 +44,8 @@ bool Structure::begin()
     }
     if (content == none) return true;
 
-    // Without USE-NIL, an empty-element tag leaves an OPTIONAL content absent.
-    if (!isSeen(content) && (type_.info.is(VYR_EXER_USE_NIL) || !scanner_.isNothing())) readContent(content);
+    // Without USE-NIL, an empty element leaves an OPTIONAL content absent.
+    if (!isSeen(content) && (type_.info.is(VYR_EXER_USE_NIL) || !isContentEmpty(scanner_))) readContent(content);
     return false;
 }
 
@@ -95,6 +95,7 @@ void Structure::readContent(std::size_t index)
 bool Structure::tryComponent(std::size_t index)
 {
     const Component& component = enter(index);
+    frame_.part = index;
     const Type& type = *component.type;
     std::uint8_t* const place = value_ + component.plan->offset;
     const bool fits = Attempt{decoder_, type, place, frame_.embedded}.succeeds([&] {
@@ -137,7 +138,12 @@ void Structure::skipChild()
 
 void Structure::skipChildren()
 {
-    while (scanner_.isStartTag()) skipChild();
+    for (; scanner_.isStartTag(); skipChild()) refuseKnown();
+}
+
+void Structure::refuseKnown()
+{
+    if (!frame_.has(isGuessed) && hasElementNamed(decoder_, type_, scanner_.tag().name)) refuseChild();
 }
 
 void Structure::refuseChild()

@@ -12,6 +12,7 @@
 #include "coder/decode/kept_additions.hpp"
 #include "coder/decode/nesting.hpp"
 #include "core/call/frame.hpp"
+#include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
 
 namespace vyr::dex {
@@ -38,10 +39,17 @@ protected:
     [[gnu::always_inline]] void readComponent(std::size_t index)
     {
         const Component& component = enter(index);
+        frame_.part = index;
         readPart(frame_, *component.type, value_ + component.plan->offset);
         completeChild(index);
     }
     bool tryComponent(std::size_t index);
+
+    // Whether the pending element, which is none that can come here, belongs to a value around this UNTAGGED one.
+    bool isAtOthersElement() const { return !type_.hasElement && isKnownAround(frame_, scanner_.tag().name); }
+
+    // An element of a component that comes too late, or again, is no unknown extension.
+    void refuseKnown();
 
     // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
