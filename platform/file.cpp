@@ -9,7 +9,13 @@
 
 namespace vyr::platform {
 
-File::File(const char* name, int mode) : descriptor_{::open(name, mode | O_CLOEXEC, 0666)} {}
+File::File(const char* name, int mode)
+{
+    // A named pipe opens once the other side does, too; signals may come meanwhile.
+    do {
+        descriptor_ = ::open(name, mode | O_CLOEXEC, 0666);
+    } while (descriptor_ < 0 && errno == EINTR);
+}
 
 File File::toRead(const char* name) { return File{name, O_RDONLY}; }
 File File::toWrite(const char* name) { return File{name, O_WRONLY | O_CREAT | O_TRUNC}; }

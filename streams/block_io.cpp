@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/base/errors.hpp"
 #include "core/memory/manager.hpp"
 
 namespace vyr {
@@ -51,6 +52,7 @@ void BlockOutput::put(std::span<const std::uint8_t> octets)
 
 void BlockOutput::flush()
 {
+    pass();
     std::uint32_t size = 0;
     std::uint8_t* const block = memory::flushOutputBlock(world_, &handle_, static_cast<std::uint32_t>(next_ - block_), &size);
     setBlock(block, size);
@@ -62,8 +64,16 @@ void BlockOutput::setBlock(std::uint8_t* block, std::uint32_t size)
     end_ = block + size;
 }
 
+// The result has a length of 32 bits.
+void BlockOutput::pass()
+{
+    passed_ += static_cast<std::size_t>(next_ - block_);
+    if (passed_ > UINT32_MAX) raise(world_, Row::lengthTooLong, passed_);
+}
+
 void BlockOutput::finish()
 {
+    pass();
     target_.length = memory::finishOutput(world_, &handle_, static_cast<std::uint32_t>(next_ - block_), 1);
     isOpen_ = false;
     if (!isGiven_) target_.value = static_cast<std::uint8_t*>(handle_);

@@ -61,6 +61,7 @@ public:
 
 private:
     void flush();
+    void pass();
     void setBlock(std::uint8_t* block, std::uint32_t size);
 
     VyrGlobal& world_;
@@ -71,6 +72,7 @@ private:
     std::uint8_t* block_ = nullptr;
     std::uint8_t* next_ = nullptr;
     std::uint8_t* end_ = nullptr;
+    std::uint64_t passed_ = 0; // octets in blocks that are complete
 };
 
 } // namespace vyr

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdint>
 
 #include "core/base/access.hpp"
 #include "core/base/undo.hpp"
@@ -36,6 +37,7 @@ int vyrSkipPadBytes(VyrGlobal* world, VyrBuf* encoding, int padOctet)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
     if (!encoding || !encoding->value) return VYR_RC_NULL_IN_INPUT;
+    if (encoding->length > INT32_MAX) return VYR_RC_BAD_ARGUMENT;
 
     static constexpr CallKind kind{Registry::skipPadBytes, Direction::service, Trap::unlessRefused, failWithCode};
     const std::uint32_t flags = serviceFlags(*world);

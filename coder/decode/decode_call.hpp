@@ -179,6 +179,7 @@ template <class Decoder>
 
     world.internalFlags &= ~std::uint32_t{VYR_IF_RELAXED};
     if (has(VYR_RELAXED | DEBUGPDU)) [[unlikely]] {
+        if (!isNested) world.traceLevel = 0; // a failed call may have left any
         if (has(VYR_RELAXED) && world.encRules != VYR_DER && world.encRules != VYR_CER) world.internalFlags |= VYR_IF_RELAXED;
         if (has(DEBUGPDU)) world.internalFlags |= VYR_IF_TRACING;
     }
@@ -239,7 +240,8 @@ template <class Decoder>
     void* behind = nullptr;
     const std::int32_t left = input.close(&behind);
     if (left < 0) [[unlikely]] {
-        world.bytesRead = UINT32_MAX;
+        const bool isKnown = octetsRead < UINT32_MAX && !has(COMPRESS);
+        world.bytesRead = isKnown ? static_cast<std::uint32_t>(octetsRead) : UINT32_MAX;
         return;
     }
     const auto rest = static_cast<std::uint32_t>(left);

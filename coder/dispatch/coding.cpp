@@ -37,6 +37,7 @@ constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", 
 // For a world that lacks the coder's entry or a control table.
 [[gnu::cold, gnu::noinline]] int refuseWorld(VyrGlobal& world, char letter, bool hasEntry)
 {
+    if (letter == 'D') world.bytesRead = 0;
     const std::uint32_t rules = world.encRules;
     if (rules > VYR_OER || rules == VYR_ECN) return refuse(world, letter, Row::unknownRules);
     if (world.block && !hasEntry) return refuse(world, letter, Row::rulesNotLinked, rulesNames[rules]);
@@ -46,6 +47,7 @@ constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", 
 // Out of line, because refuse takes the address of its detail, which would cost the callers a larger stack frame.
 [[gnu::cold, gnu::noinline]] int refuseArgument(VyrGlobal& world, char letter)
 {
+    if (letter == 'D') world.bytesRead = 0;
     return refuse(world, letter, Row::nullArgument);
 }
 
@@ -104,7 +106,10 @@ void forgetLastCall(VyrGlobal& world)
 [[gnu::noinline]] int decodeIntoArea(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
 {
     const auto skipped = static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(*value) % 8);
-    if (world.decLength <= skipped) return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
+    if (world.decLength <= skipped) {
+        world.bytesRead = 0;
+        return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
+    }
     const VyrDecodeEntry decode = linkedEntries(world).decode;
     if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
 
@@ -124,7 +129,7 @@ int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
     if (!value || !output) return refuseArgument(*world, 'E');
     VyrEncodeEntry encode = linkedEntries(*world).encode;
     if (!encode || !world->controlTable) return refuseWorld(*world, 'E', encode != nullptr);
-    if (debugs(*world)) encode = encodeDebugged;
+    if (debugs(*world) && !world->block->nestedCall) encode = encodeDebugged;
     forgetLastCall(*world);
 
     const std::uint32_t flags = world->encFlags;

@@ -3,6 +3,7 @@
 #include "core/model/held_data.hpp"
 #include "vyr/debug.h"
 #include "vyr/flags.h"
+#include "vyr/memory.h"
 #include "vyr/messages.h"
 #include "vyr/print.h"
 
@@ -19,8 +20,7 @@ bool isSet(const VyrGlobal& world, VyrDebugFlags flag) { return (world.block->de
 
 bool isXml(const VyrGlobal& world)
 {
-    const bool xmlRules = world.encRules == VYR_XER || world.encRules == VYR_CXER || world.encRules == VYR_EXER;
-    return xmlRules && !(world.decFlags & COMPRESS);
+    return world.encRules == VYR_XER || world.encRules == VYR_CXER || world.encRules == VYR_EXER;
 }
 
 void printHex(VyrGlobal& world, const VyrBuf& encoding)
@@ -35,17 +35,18 @@ void printHex(VyrGlobal& world, const VyrBuf& encoding)
     if (hasOffsets) vyrPrint(&world, "%s", rule);
 }
 
-// Prints nothing for an encoding that is not in memory (a file, a socket).
-void printEncoding(VyrGlobal& world, std::uint32_t before, const char* title, VyrBuf encoding)
+// Prints nothing for an encoding that is not in memory: in a marked file, or in the one that stands in for the buffer.
+void printEncoding(VyrGlobal& world, std::uint32_t before, const char* title, VyrBuf encoding, bool isInOpenFile,
+                   bool isCompressed)
 {
     const MarkedObject object = markedObject(world, encoding.value);
     if (object.kind == VYR_MEMORY)
         encoding.value = static_cast<unsigned char*>(object.what);
-    else if (object.kind != VYR_OBJECT_NONE)
+    else if (object.kind != VYR_OBJECT_NONE || isInOpenFile)
         return;
 
     printTitle(world, before, title);
-    if (!isXml(world)) return printHex(world, encoding);
+    if (!isXml(world) || isCompressed) return printHex(world, encoding);
     if (const auto print = reinterpret_cast<XmlRoutine>(world.block->printXmlRoutine)) {
         print(&world, encoding.value, encoding.length, 0);
         vyrPrint(&world, "\n");
@@ -59,6 +60,10 @@ void printValue(VyrGlobal& world, std::uint32_t before, const char* title, int p
     printTitle(world, before, title);
     print(&world, pdu, value);
 }
+
+// Asked to open another file, without a name, the memory manager tells whether one is open.
+bool hasOutputFile(VyrGlobal& world) { return vyrOpenEncoderOutputFile(&world, nullptr) == VYR_RC_OUTPUT_FILE_BUSY; }
+bool hasInputFile(VyrGlobal& world) { return vyrOpenDecoderInputFile(&world, nullptr) == VYR_RC_INPUT_FILE_BUSY; }
 
 void printMessage(VyrGlobal& world, std::uint32_t before, const char* title)
 {
@@ -94,12 +99,13 @@ void printEncoderOutput(VyrGlobal& world, int code, const VyrBuf& encoding)
     if (code != 0)
         printMessage(world, before, "The encoder error message");
     else if (isSet(world, VYR_DEBUG_ENCODER_OUTPUT))
-        printEncoding(world, before, "The encoder output", encoding);
+        printEncoding(world, before, "The encoder output", encoding, hasOutputFile(world), world.encFlags & COMPRESS);
 }
 
 void printDecoderInput(VyrGlobal& world, const VyrBuf& encoding, std::uint32_t& flags)
 {
-    if (isSet(world, VYR_DEBUG_DECODER_INPUT)) printEncoding(world, 0, "The input to the decoder", encoding);
+    if (isSet(world, VYR_DEBUG_DECODER_INPUT))
+        printEncoding(world, 0, "The input to the decoder", encoding, hasInputFile(world), world.decFlags & COMPRESS);
     if (isSet(world, VYR_DEBUG_DECODER_TRACE))
         beginTrace(world, VYR_DEBUG_DECODER_INPUT, "The decoder trace messages", world.decFlags, flags);
 }

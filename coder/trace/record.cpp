@@ -26,13 +26,22 @@ TracePrinter printerFor(std::uint32_t rules)
     }
 }
 
+// The frame that names the innermost value. What an open type holds goes by the name of the open type, which has no record.
+const VyrFrame* namingFrame(const VyrGlobal& world)
+{
+    const VyrFrame* frame = world.frames ? world.frames->parent : nullptr;
+    while (frame && frame->kind == VYR_FRAME_PDU && frame->parent && frame->type &&
+           kindInfo(*frame->type).family == Family::openType)
+        frame = frame->parent;
+    return frame;
+}
+
 } // namespace
 
 TraceRecord describeValue(const VyrGlobal& world, const VyrTypeEntry& type)
 {
     TraceRecord record;
-    const VyrFrame* const around = world.frames ? world.frames->parent : nullptr;
-    if (around) {
+    if (const VyrFrame* const around = namingFrame(world)) {
         record.hidesNumber = around->kind != VYR_FRAME_FIELD;
         record.fieldNumber = static_cast<std::uint32_t>(around->number);
         if (around->field && !record.hidesNumber) record.fieldName = fieldName(*world.walkTable, *around->field);

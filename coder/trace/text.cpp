@@ -128,6 +128,8 @@ const char* TraceText::arcs(Arcs arcs)
 const char* TraceText::identifier(Octets contents, bool isRelative)
 {
     constexpr std::string_view cutEnd = "... }";
+    constexpr std::size_t mostForOctet = 4;                                     // a blank and three digits
+    reserve(std::uint64_t{mostForOctet} * contents.size() + cutEnd.size() + 3); // the first octet may stand for two arcs
     Arcs arcs{contents, isRelative};
     TextOut out{{room_, world_.traceCapacity}};
     out << '{';

@@ -52,7 +52,8 @@ public:
     // { 1 2 840 }; at most 20 arcs.
     const char* arcs(Arcs arcs);
 
-    // Like arcs, but from contents octets and with all arcs that fit the buffer. Malformed contents are shown in hexadecimal.
+    // Like arcs, but from contents octets and with all its arcs as long as the buffer may grow. Malformed contents are shown in
+    // hexadecimal.
     const char* identifier(Octets contents, bool isRelative);
 
     // 10 * 2^-3. mantissa: any number of octets, most significant first.

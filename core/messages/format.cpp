@@ -167,8 +167,12 @@ std::string_view nameOfType(const VyrFrame& frame)
     return name ? name : std::string_view{};
 }
 
+// Whether a frame only passes its value on, with no component to name.
+bool isMute(const VyrGlobal& world, const VyrFrame& frame) { return frame.number == 0 && nameOfField(world, frame).empty(); }
+
 void addStep(MessageText& message, const VyrGlobal& world, const VyrFrame& frame)
 {
+    if (frame.kind == VYR_FRAME_FIELD && isMute(world, frame)) return;
     if (frame.kind == VYR_FRAME_PDU) {
         const bool numbered = world.decoding || (world.internalFlags & VYR_IF_NO_POSITION);
         if (numbered) message.add(" PDU #", frame.number);
@@ -182,9 +186,6 @@ void addStep(MessageText& message, const VyrGlobal& world, const VyrFrame& frame
         message.add(what, " '", name, "'");
     }
 }
-
-// Whether a frame only passes its value on, with no component to name.
-bool isMute(const VyrGlobal& world, const VyrFrame& frame) { return frame.number == 0 && nameOfField(world, frame).empty(); }
 
 // A frame stands for a value and names its current component. So the path to the failure begins outside the innermost frame,
 // and a component's type is that of the next frame inwards.

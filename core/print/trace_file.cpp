@@ -23,7 +23,7 @@ int vyrOpenTraceFile(VyrGlobal* world, const char* path)
         warnInWindow(*world, "Sorry, Tracing File Is Already Opened", false);
         return VYR_RC_TRACE_FILE_BUSY;
     }
-    std::FILE* const file = path ? std::fopen(path, "w") : nullptr;
+    std::FILE* const file = path ? std::fopen(path, "we") : nullptr;
     if (!file) {
         warnInWindow(*world, "Unable To Open a Tracing File", true);
         return VYR_RC_TRACE_FILE_OPEN;

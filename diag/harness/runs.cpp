@@ -36,6 +36,7 @@ void setCompression(bool on)
 int runSteps(VyrGlobal& world, int pdu, const void* value, int run)
 {
     int result = 0;
+    bool hasRun = false;
     const auto runWithFlags = [&](const Step& step) {
         vyrSetEncodingFlags(&world, step.encodingFlags | settings.encodingFlags);
         vyrSetDecodingFlags(&world, settings.decodingFlags);
@@ -45,6 +46,7 @@ int runSteps(VyrGlobal& world, int pdu, const void* value, int run)
         if (code < 0 || code >= std::ssize(stepTable)) break;
         const Step& step = stepTable[code];
         if (vyrSetEncodingRules(&world, step.rules) != 0) continue;
+        hasRun = true;
         if (!settings.has(VYR_TEST_ONLY_COMPRESSED) && (settings.encodingFlags | settings.decodingFlags) & COMPRESS) {
             setCompression(false);
             runWithFlags(step);
@@ -52,6 +54,7 @@ int runSteps(VyrGlobal& world, int pdu, const void* value, int run)
         }
         runWithFlags(step);
     }
+    if (!hasRun) vyrPrint(&world, "Nothing was tested: none of the chosen encoding rules is linked\n");
     return result;
 }
 
@@ -110,7 +113,7 @@ int vyrTestEncoding(VyrGlobal* world, int pdu, VyrBuf* encoding)
     VyrBuf input = *encoding; // under VYR_PRESET_UPDATE_INPUT the decoder advances it too
     void* value = nullptr;
     if (const int code = vyrDecode(world, &pdu, &input, &value)) {
-        vyrPrint(world, "\nDecoder error code: %d\n", code);
+        vyrPrint(world, "\nDecoder error code: %d\n%s", code, vyrGetErrMsg(world));
         countRun(*world);
         return code;
     }
@@ -127,12 +130,7 @@ int vyrTestEncoding(VyrGlobal* world, int pdu, VyrBuf* encoding)
 int vyrTestMultipleEncodings(VyrGlobal* world, int pdu, VyrBuf* encodings, int count)
 {
     int failures = 0;
-    for (int i = 0; i < count; ++i) {
-        if (vyrTestEncoding(world, pdu, encodings ? &encodings[i] : nullptr) == 0) continue;
-        ++failures;
-        const char* const message = world ? vyrGetErrMsg(world) : nullptr;
-        if (message && *message) vyrPrint(world, "%s", message);
-    }
+    for (int i = 0; i < count; ++i) failures += vyrTestEncoding(world, pdu, encodings ? &encodings[i] : nullptr) != 0;
     return failures;
 }
 

@@ -181,12 +181,12 @@ const char* rulesName(std::uint32_t rules)
 FlagsText::FlagsText(std::uint32_t flags)
 {
     TextOut text{room_};
-    if (flags == 0) text << "NO FLAGS";
     for (auto keyword = std::rbegin(keywords); keyword != std::rend(keywords); ++keyword) {
         if (!(flags & keyword->coderFlag)) continue;
         flags &= ~keyword->coderFlag;
         text << (text.text().empty() ? "" : "+") << (keyword->effect & inverse ? "NO" : "") << keyword->name;
     }
+    if (text.text().empty()) text << "NO FLAGS"; // some flags have no keyword
 }
 
 } // namespace vyr::harness

@@ -1,8 +1,10 @@
 #include "diag/harness/step.hpp"
 
 #include <cstdint>
+#include <cstring>
 #include <memory>
 
+#include "core/base/undo.hpp"
 #include "core/model/held_data.hpp"
 #include "diag/harness/dumps.hpp"
 #include "diag/harness/settings.hpp"
@@ -79,13 +81,14 @@ private:
         if (!settings.quiet) decode(encoding);
     }
 
-    void decode(VyrBuf input)
+    void decode(const VyrBuf& encoding)
     {
         printDecoderTitle();
         const Buffer area = providesBuffers_ ? allocate(valueSize_) : Buffer{nullptr, world_.freeHook};
         if (providesBuffers_ && !area) return;
         vyrSetDecodingLength(&world_, providesBuffers_ ? valueSize_ : 0);
         if (settings.has(VYR_TEST_TRACE)) vyrPrint(&world_, "\n\tTracing Information from Decoder...\n\n");
+        VyrBuf input = encoding;
         if (isChain_) input.length = 0;
 
         int pdu = pdu_;
@@ -94,18 +97,24 @@ private:
         valueSize_ = vyrGetDecodingLength(&world_);
         if (!isBrief()) vyrPrint(&world_, "\nPDU successfully decoded, in %ld bytes\n", static_cast<long>(valueSize_));
         printValue("Decoded", pdu, decoded);
-        if (settings.has(VYR_TEST_COPY)) copyAndCompare(pdu, decoded);
+        if (settings.has(VYR_TEST_COPY)) copyAndCompare(pdu, decoded, encoding);
         if (!providesBuffers_) release(pdu, decoded);
     }
 
     void checkConstraints()
     {
         if (!settings.quiet) vyrPrint(&world_, "\n\tChecking constraints...\n\n");
-        if (!succeeded("VyrCheckConstraints", vyrCheckConstraints(&world_, pdu_, value_))) return;
-        if (!settings.quiet) vyrPrint(&world_, "Constraints checking succeeded\n");
+        const Restore paths{world_.apiFlags, world_.apiFlags | VYR_API_CONSTRAINT_PATHS};
+        const int code = vyrCheckConstraints(&world_, pdu_, value_);
+        if (!succeeded("VyrCheckConstraints", code)) {
+            const char* const path = vyrGetErrMsg(&world_);
+            vyrPrint(&world_, "%s%s%s\n", path, *path ? ": " : "", vyrDescribeReturnCode(&world_, code));
+        } else if (!settings.quiet) {
+            vyrPrint(&world_, "Constraints checking succeeded\n");
+        }
     }
 
-    void copyAndCompare(int pdu, const void* decoded)
+    void copyAndCompare(int pdu, const void* decoded, const VyrBuf& encoding)
     {
         vyrPrint(&world_, "\nCopying the Decoded PDU...\n");
         void* copy = nullptr;
@@ -114,7 +123,7 @@ private:
         vyrPrint(&world_, "Comparing the Original and Copied PDUs...\n");
         // A decoder may take the encoding for another PDU, by whose type the original must not be read.
         const int difference = pdu == pdu_ ? vyrCmpValue(&world_, pdu, value_, copy) : 1;
-        if (difference == 0) {
+        if (difference == 0 || (difference == 1 && pdu == pdu_ && isSameButEncoded(copy, encoding))) {
             vyrPrint(&world_, "Value comparison succeeded\n");
         } else if (world_.encRules == VYR_EXER) { // encoding instructions such as WHITESPACE may change a value
             vyrPrint(&world_, "VyrCmpValue failed with return code = %d, skipped for EXER\n", difference);
@@ -122,6 +131,23 @@ private:
             succeeded("VyrCmpValue", difference);
         }
         release(pdu, copy);
+    }
+
+    // A decoder that can't tell what an open type holds keeps its encoding, where the original may hold a value. All else must
+    // be equal, and the copy must have the same encoding.
+    bool isSameButEncoded(const void* copy, const VyrBuf& encoding)
+    {
+        if (isChain_) return false;
+        {
+            const Restore flags{world_.decFlags, world_.decFlags | DONT_DO_ENCODED | DONT_DO_DECODED};
+            if (vyrCmpValue(&world_, pdu_, value_, copy) != 0) return false;
+        }
+        const Restore flags{world_.encFlags, world_.encFlags & ~std::uint32_t{DEBUGPDU}};
+        VyrBuf again{};
+        const bool isSame = vyrEncode(&world_, pdu_, copy, &again) == 0 && again.length == encoding.length &&
+                            std::memcmp(again.value, encoding.value, encoding.length) == 0;
+        vyrFreeBuf(&world_, again.value);
+        return isSame;
     }
 
     void release(int pdu, void* value) { succeeded("VyrFreePDU", vyrFreePDU(&world_, pdu, value)); }

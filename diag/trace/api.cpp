@@ -1,5 +1,7 @@
 // The functions of trace_window.h, and what the core's printing calls for a world with a window.
 #include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
 #include <string_view>
 #include <utility>
 
@@ -111,6 +113,9 @@ int vyrOpenTraceWindow(VyrGlobal* world)
     if (world->traceWindow || !window.open(*world)) return VYR_RC_TRACE_WINDOW;
     removeTemporaryTrace(*world); // left from a window of the application
     if (!beginCollecting(*world)) return VYR_RC_TRACE_FILE_OPEN;
+    // Only the window reads its file, which may hold secrets and must not outlive the process.
+    std::remove(world->tempTraceName);
+    std::free(std::exchange(world->tempTraceName, nullptr));
     window.useFile(world->tempTraceFile);
     return 0;
 }

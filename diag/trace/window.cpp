@@ -127,7 +127,8 @@ void Window::copyToFile()
 
 void Window::exit()
 {
-    if (!exitAsked_ && showBox({"Warning", "Do You Really Want To Exit?", Icon::question, true}) == Answer::no) return;
+    if (exitAsked_) return close(); // the user insists
+    if (showBox({"Warning", "Do You Really Want To Exit?", Icon::question, true}) == Answer::no) return;
     if (writerIsIdle_ || text_.lineCount() == 0) return close();
     showBox({"Info", "Encoder/Decoder Appears To Be Running.  Please Wait Until It Exits...", Icon::information});
     exitAsked_ = true;

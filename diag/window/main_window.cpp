@@ -107,19 +107,28 @@ int LineView::handle(int event)
     return Fl_Browser_::handle(event);
 }
 
-int LineView::pageLines() const
+// At the end of the text, a taller window shows more of what comes before it.
+void LineView::resize(int x, int y, int width, int height)
+{
+    Fl_Browser_::resize(x, y, width, height);
+    if (position() > lastPosition()) position(lastPosition());
+}
+
+int LineView::textHeight() const
 {
     int x, y, width, height;
     bbox(x, y, width, height);
-    return std::max(height / lineHeight_, 1);
+    return height;
 }
+
+int LineView::pageLines() const { return std::max(textHeight() / lineHeight_, 1); }
 
 bool LineView::scrollByKey(int key)
 {
     int x, y, width, height;
     bbox(x, y, width, height);
     const auto scrollTo = [&](int line) {
-        position(std::clamp(line * lineHeight_, 0, std::max(full_height() - height, 0)));
+        position(std::clamp(line * lineHeight_, 0, lastPosition()));
         return true;
     };
     const auto panBy = [&](int characters) {

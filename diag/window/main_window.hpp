@@ -24,6 +24,9 @@ public:
 private:
     int handle(int event) override;
     void draw() override;
+    void resize(int x, int y, int width, int height) override;
+    int textHeight() const;
+    int lastPosition() const { return std::max(full_height() - textHeight(), 0); }
     bool scrollByKey(int key);
     int pageLines() const;
     void updateScrollbar();

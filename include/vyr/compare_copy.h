@@ -38,8 +38,8 @@ VYR_API int vyrCpyValue(VyrGlobal *world, int pdu, const void *value, void **cop
 VYR_API int vyrCmpValue(VyrGlobal *world, int pdu, const void *value1, const void *value2);
 
 /* The comparison that encoders and the constraint checker use: 1 equal, 0 different. Unlike vyrCmpValue it compares a REAL
- * octet by octet, where encoders only ask whether it equals its DEFAULT, and a CHOICE with no alternative selected equals
- * nothing. If dereference is not 0 and the type has VYR_TYPE_POINTER, a and b are the addresses of pointers. */
+ * octet by octet (encoders that leave out a DEFAULT value compare its REALs by their values), and a CHOICE with no alternative
+ * selected equals nothing. If dereference is not 0 and the type has VYR_TYPE_POINTER, a and b are the addresses of pointers. */
 VYR_API int vyrCmpObjects(const void *a, const void *b, const VyrTypeEntry *type, VyrGlobal *world, int dereference);
 
 /* Callbacks for vyrSetUserFieldCpyCmp. They copy or compare the members that the application has added to an open type's

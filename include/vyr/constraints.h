@@ -18,7 +18,7 @@ extern "C" {
 
 /* Returns 0 when the value and all its components satisfy their constraints, or when the table lacks VYR_TABLE_CONSTRAINTS.
  * Otherwise the code of the violated constraint (66 to 83, 100, 122, 123; 17 for the others), or: 6 world is NULL; 3 no such
- * PDU; 11 a NULL pointer in the value; 14 a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS.
+ * PDU; 11 a NULL pointer in the value, where a NULL list is an empty one; 14 a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS.
  *
  * This function sets no error message. With VYR_API_CONSTRAINT_PATHS, vyrGetErrMsg gives the path of the offending value:
  * "5.2.3" is the third element of the second component of PDU 5. */

@@ -17,7 +17,9 @@ int traceFailure(VyrGlobal* world, int row, const void* detail)
 
 Bit writeTraced(Encoder& encoder, const Type& type, const std::uint8_t* place)
 {
-    const Restore errorRoutine{encoder.world.errorRoutine, traceFailure};
+    VyrGlobal& world = encoder.world;
+    const Restore errorRoutine{world.errorRoutine, traceFailure};
+    const Restore level{world.traceLevel, world.block->nestedCall ? world.traceLevel : 0};
     return encoder.write(type, 0, place);
 }
 

@@ -42,8 +42,14 @@ constexpr struct ManagerReply
     {Row::stackInconsistent, VYR_RC_SERIOUS_ERROR, false, "Undefined memory-management error"},
 };
 
-// Any other row; its detail follows, too, when it is a number.
-constexpr ManagerReply otherReply{Row::noMessage, VYR_RC_SERIOUS_ERROR, false, "Undefined memory-management error "};
+// Any other row has its own text, without the number in front of it.
+ManagerReply replyOf(int row)
+{
+    const auto known = std::ranges::find(managerReplies, static_cast<Row>(row), &ManagerReply::row);
+    if (known != std::end(managerReplies)) return *known;
+    constexpr std::string_view number = "0087S: ";
+    return {Row::noMessage, VYR_RC_SERIOUS_ERROR, false, std::string_view{vyrErrMsgs[row].text}.substr(number.size())};
+}
 
 } // namespace
 
@@ -60,16 +66,15 @@ int reportConversion(VyrGlobal& world, ConversionFault fault, std::uint64_t posi
 
 int failConversion(VyrGlobal* world, int row, const void* detail)
 {
-    const auto known = std::ranges::find(managerReplies, static_cast<Row>(row), &ManagerReply::row);
-    const ManagerReply& is = known == std::end(managerReplies) ? otherReply : *known;
-    const bool isText = (vyrErrMsgs[row].flags & VYR_MSG_DETAIL_MASK) == VYR_DETAIL_TEXT;
+    const ManagerReply is = replyOf(row);
+    const std::uint32_t kind = vyrErrMsgs[row].flags & VYR_MSG_DETAIL_MASK;
 
     free_ext_errMsg(world);
     TextOut out{world->errMsg};
     out << is.text;
-    if (isText && detail)
+    if (kind == VYR_DETAIL_TEXT && detail)
         out << static_cast<const char*>(detail);
-    else if (&is == &otherReply)
+    else if (is.row == Row::noMessage && (kind == VYR_DETAIL_SIGNED || kind == VYR_DETAIL_UNSIGNED))
         out << (detail ? load<std::int64_t>(detail) : 0);
     if (is.withPosition) out << " at input position " << world->octetCount;
     out << ".\n";

@@ -146,15 +146,13 @@ TEST_F(RealWindow, savesResetsAndExitsByKeys)
         EXPECT_EQ(contentsOf(folder_ + "/saved"), text);
         ASSERT_TRUE(world_.traceWindow);
         print("new\n");
-        const std::string temporary = world_.tempTraceName;
-        EXPECT_EQ(contentsOf(temporary), "new\n");
+        EXPECT_EQ(contentsOf(temporaryFile()), "new\n");
 
         whileIdle([&] {
             press(mainTitle, "alt+f x");
             press("Warning", "Return");
         });
         while (world_.traceWindow) idle();
-        EXPECT_FALSE(std::filesystem::exists(temporary));
         EXPECT_EQ(vyrOpenTraceWindow(&world_), 0);
     });
 }
@@ -175,7 +173,7 @@ TEST_F(RealWindow, answersWhileLinesPourIn)
             printLine);
         const std::string saved = contentsOf(folder_ + "/saved");
         EXPECT_EQ(saved.substr(99999 * 12, 12), "line 099999\n");
-        EXPECT_TRUE(contentsOf(world_.tempTraceName).starts_with(saved));
+        EXPECT_TRUE(contentsOf(temporaryFile()).starts_with(saved));
     });
 }
 
@@ -214,6 +212,10 @@ TEST_F(RealWindow, scrollsByKeysAndBar)
         EXPECT_EQ(first, 1u);
         drawnAfter("key End");
         EXPECT_EQ(last, count - 1);
+        drawnAfter("search --name '" + std::string{mainTitle} + "' windowsize %1 800 700");
+        EXPECT_GT(last - first, page + 5) << "more text, no empty space below it";
+        drawnAfter("search --name '" + std::string{mainTitle} + "' windowsize %1 800 520");
+        drawnAfter("key End");
         drawnAfter("key Up");
         EXPECT_EQ(last, count - 2);
         drawnAfter("key Home");

@@ -174,8 +174,9 @@ TEST_F(HarnessRuns, tellOfAViolatedConstraint)
 {
     const std::string text = report("der:cc:buf:nodebug", 121);
     EXPECT_EQ(code_, VYR_RC_CONSTRAINT_VIOLATED);
-    EXPECT_THAT(text, EndsWith("VyrCheckConstraints failed with return code = 77\nEncoding failed with return code = 17\n" +
-                               world_.message()));
+    EXPECT_THAT(text,
+                EndsWith(std::string{"VyrCheckConstraints failed with return code = 77\n1: "} +
+                         vyrDescribeReturnCode(&world_, 77) + "\nEncoding failed with return code = 17\n" + world_.message()));
     EXPECT_EQ(occurrences(text, "Encoder ---"), 1);
 }
 
@@ -184,13 +185,11 @@ TEST_F(HarnessRuns, endAPassWhenThereIsNothingToLookAt)
     EXPECT_THAT(report("der:determine:buf:copy:nodebug"), AllOf(EndsWith("encoded, in 3 bytes:\n"), Not(HasSubstr("Decoder"))));
     EXPECT_EQ(code_, 0);
 
-    const Spoiler spoiler{world_, VYR_DER, [](VyrBuf & encoding) -> auto& {return encoding.value[0];
+    const Spoiler spoiler{world_, VYR_DER, [](VyrBuf& encoding) -> unsigned char& { return encoding.value[0]; }};
+    const std::string text = report("der:nodetermine:ppdu:copy");
+    EXPECT_NE(code_, 0);
+    EXPECT_THAT(text, EndsWith("Decoding failed with return code = " + std::to_string(code_) + "\n" + world_.message()));
 }
-}; // namespace
-const std::string text = report("der:nodetermine:ppdu:copy");
-EXPECT_NE(code_, 0);
-EXPECT_THAT(text, EndsWith("Decoding failed with return code = " + std::to_string(code_) + "\n" + world_.message()));
-} // namespace vyr::test
 
 TEST_F(HarnessRuns, beginWithAnEncoding)
 {
@@ -202,7 +201,7 @@ TEST_F(HarnessRuns, beginWithAnEncoding)
     VyrBuf buffer{6, octets.data()};
     const std::string text = printedBy(world_, [&] { vyrTestConcatenatedEncodings(&world_, 1, &buffer); });
     EXPECT_THAT(text, EndsWith("\n########## Run  2 of the DER Decoder ##########\n"
-                               "Flags passed: .\n\n"
+                               "Flags passed: NO FLAGS.\n\n"
                                "Encoding:\n020107\n"
                                "\n\tCall vyrTest() to check a decoded PDU... \n"
                                "----- Run 2 encoder\n020107\n===== Run 2 decoder\n"));
@@ -215,6 +214,44 @@ TEST_F(HarnessRuns, beginWithAnEncoding)
                 HasSubstr("\nDecoder error code: 4\nD0"));
     EXPECT_EQ(failures, 2);
     EXPECT_EQ(runs_, 5);
+}
+
+TEST_F(HarnessRuns, sayWhyAnEncodingIsRefused)
+{
+    Octets octets = hex("04 01 29");
+    VyrBuf buffer{3, octets.data()};
+    int code = 0;
+    const std::string text = printedBy(world_, [&] { code = vyrTestEncoding(&world_, 1, &buffer); });
+    EXPECT_NE(code, 0);
+    EXPECT_THAT(text, EndsWith("\nDecoder error code: " + std::to_string(code) + "\n" + world_.message()));
+}
+
+TEST_F(HarnessRuns, sayThatNothingWasTested)
+{
+    EXPECT_EQ(report("xer"), "Nothing was tested: none of the chosen encoding rules is linked\n");
+    EXPECT_EQ(code_, 0);
+}
+
+// No component tells the decoder what it holds, so it stays encoded.
+TEST_F(HarnessRuns, passAnOpenTypeThatComesBackEncoded)
+{
+    struct Box
+    {
+        VyrOpenTypeValue content;
+    };
+    TableBuilder t;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.integer().as<std::int32_t>());
+    t.pdu(t.sequence<Box>("Box", {t.field("content", t.openType(), &Box::content)}));
+    std::int32_t five = 5;
+    const Box value{{1, 0, nullptr, &five}};
+    for (const char* const name : {"BER", "PER", "OER"}) {
+        World world{t, linkOf(rulesNamed(name), t)};
+        vyrSetTestFlags((std::string{rulesNamed(name).name} + ":copy:nodebug").c_str());
+        int code = -1;
+        const std::string text = printedBy(world, [&] { code = vyrTest(&world, 2, &value); });
+        EXPECT_EQ(code, 0) << text;
+        EXPECT_THAT(text, HasSubstr("Value comparison succeeded"));
+    }
 }
 
 TEST_F(HarnessRuns, stopAtEncodingsThatAreNotConsumed)
@@ -345,6 +382,7 @@ protected:
         int pdu = sample.pdu;
         int code = vyrEncode(&world, pdu, sample.value, &encoding);
         if (code == 0) code = vyrDecode(&world, &pdu, &encoding, &decoded);
+        vyrSetDecodingFlags(&world, DONT_DO_ENCODED | DONT_DO_DECODED); // open types may come back encoded
         if (code == 0 && rules.number != VYR_EXER) code = vyrCmpValue(&world, pdu, sample.value, decoded);
         if (decoded) vyrFreePDU(&world, pdu, decoded);
         vyrFreeBuf(&world, encoding.value);
@@ -352,8 +390,7 @@ protected:
     }
 };
 
-// Some samples don't come back, such as a local time under DER or an open type that is decoded on one side only. The coders'
-// own tests judge that; the harness has to report it.
+// Some samples don't come back, such as a local time under DER. The coders' own tests judge that; the harness has to report it.
 TEST_F(HarnessSteps, takeEveryKindThereAndBack)
 {
     for (const Rules* rules : allRules()) {

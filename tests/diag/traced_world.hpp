@@ -40,6 +40,8 @@ protected:
         const int code = vyrWinit(&world_, &table_, nullptr, nullptr);
         return code != 0 ? code : vyrOpenTraceWindow(&world_);
     }
+    // The window's own has no name.
+    std::string temporaryFile() const { return "/proc/self/fd/" + std::to_string(::fileno(world_.tempTraceFile)); }
     void print(const std::string& text) { vyrPrintWin(&world_, "%s", text.c_str()); }
 
     const std::string outerFolder_ = getenv("TMPDIR") ? getenv("TMPDIR") : "";

@@ -155,7 +155,11 @@ TEST_F(TraceWindowMeaning, exitAsksOnceAndWaitsForTheWriter)
     EXPECT_TRUE(user.readLine);
     EXPECT_THAT(choose(Command::exit), IsEmpty());
     EXPECT_FALSE(user.readLine);
-    EXPECT_TRUE(std::filesystem::is_empty(folder_));
+
+    ASSERT_EQ(vyrOpenTraceWindow(&world_), 0);
+    EXPECT_THAT(choose(Command::exit, "a\n"), ElementsAre(question, running));
+    EXPECT_THAT(choose(Command::exit, "a\n"), IsEmpty());
+    EXPECT_FALSE(world_.traceWindow) << "the user insists";
 
     ASSERT_EQ(vyrOpenTraceFile(&world_, (folder_ + "/stream").c_str()), 0);
     print("after");
@@ -201,11 +205,20 @@ TEST_F(TraceWindowMeaning, aFullDiskLosesWholeTextsAndIsToldOnce)
     EXPECT_THAT(user.lines, ElementsAre("one", "four"));
 }
 
+// It would outlive a process that ends without vyrWterm.
+TEST_F(TraceWindowMeaning, theTextIsInNoFolder)
+{
+    ASSERT_EQ(openWindow(), 0);
+    print("secret\n");
+    EXPECT_TRUE(std::filesystem::is_empty(folder_));
+    EXPECT_THAT(user.lines, ElementsAre("secret"));
+}
+
 TEST_F(TraceWindowMeaning, aDamagedFileIsTold)
 {
     ASSERT_EQ(openWindow(), 0);
     print("one\n");
-    std::filesystem::resize_file(world_.tempTraceName, 0);
+    ASSERT_EQ(::ftruncate(::fileno(world_.tempTraceFile), 0), 0);
     print("two\n");
     print("three\n");
     EXPECT_THAT(saveAs(folder_ + "/saved"),

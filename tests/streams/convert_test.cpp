@@ -272,7 +272,11 @@ TEST_F(ConvertFiles, FilesThatAreEmptyWrongOrNotThere)
     EXPECT_EQ(contents("old"), "old") << "the output was begun without an input";
     VyrBuf nowhere = file("no folder/file"), input = bufferOf("41");
     EXPECT_EQ(vyrConvertData(&world_, &input, VYR_FORM_HEX, &nowhere, VYR_FORM_BINARY), VYR_RC_SERIOUS_ERROR);
-    EXPECT_TRUE(std::string_view{vyrGetErrMsg(&world_)}.starts_with("Undefined memory-management error "));
+    EXPECT_STREQ(vyrGetErrMsg(&world_), "Cannot open output file.\n");
+    if (!std::filesystem::exists("/dev/full")) return;
+    VyrBuf full = file("/dev/full");
+    EXPECT_EQ(vyrConvertData(&world_, &input, VYR_FORM_HEX, &full, VYR_FORM_BINARY), VYR_RC_SERIOUS_ERROR);
+    EXPECT_STREQ(vyrGetErrMsg(&world_), "Error writing to file.\n");
 }
 
 } // namespace

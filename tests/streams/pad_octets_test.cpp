@@ -46,6 +46,9 @@ TEST(PadOctets, AreSteppedOver)
     EXPECT_EQ(vyrSkipPadBytes(nullptr, &nothing, 0), VYR_RC_BAD_ARGUMENT);
     EXPECT_EQ(vyrSkipPadBytes(&world, nullptr, 0), VYR_RC_NULL_IN_INPUT);
     EXPECT_EQ(vyrSkipPadBytes(&world, &nothing, 0), VYR_RC_NULL_IN_INPUT);
+    std::uint8_t octet = 0;
+    VyrBuf tooLong{0x80000000, &octet};
+    EXPECT_EQ(vyrSkipPadBytes(&world, &tooLong, 0), VYR_RC_BAD_ARGUMENT) << "vyrDecode refuses it, too";
 }
 
 struct Entry

@@ -157,6 +157,24 @@ TEST_F(Coding, SaysWhatIsMissing)
     }
 }
 
+TEST(RefusedDecodes, ReadNothing)
+{
+    test::TableBuilder types;
+    test::World world(types.pdu(types.integer().as<std::int32_t>()), vyrLinkBer);
+    test::Octets octets = test::hex("02 01 05");
+    VyrBuf input{3, octets.data()}, nothing{};
+    std::uint64_t area = 0;
+    for (VyrBuf* const refused : {&input, &nothing}) {
+        ASSERT_TRUE(world.decode<std::int32_t>(VYR_BER, octets));
+        EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 3u);
+        vyrSetDecodingLength(&world, 0);
+        void* value = &area;
+        int pdu = 1;
+        EXPECT_NE(vyrDecode(&world, &pdu, refused, &value), 0);
+        EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 0u);
+    }
+}
+
 TEST_F(Coding, RefusesNullArguments)
 {
     const std::string message = "0006S: Unexpected NULL pointer as argument to encoder/decoder.\n";

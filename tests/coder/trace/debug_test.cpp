@@ -1,6 +1,8 @@
 // What is printed around calls of vyrEncode and vyrDecode, and hexadecimal dumps.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -9,6 +11,7 @@
 #include "tests/support/printed_by.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
+#include "vyr/memory.h"
 
 namespace vyr::test {
 namespace {
@@ -80,6 +83,30 @@ TEST_F(DebugFlags, Trace)
         EXPECT_EQ(vyrGetEncodingFlags(&world), TRAPPING | own);
         EXPECT_EQ(vyrGetDecodingFlags(&world), TRAPPING | own);
     }
+}
+
+// What then lies behind the buffer is none of the log's business.
+TEST(DebugOutput, ShowsNoBufferWhileAFileStandsInForIt)
+{
+    TableBuilder types;
+    World world(types.pdu(types.integer().as<std::int32_t>()), vyrLinkBer);
+    const std::string path = testing::TempDir() + "debug-" + std::to_string(::getpid());
+    vyrSetDebugFlags(&world, VYR_DEBUG_ENCODER_OUTPUT | VYR_DEBUG_DECODER_INPUT);
+    const std::int32_t five = 5;
+    std::uint8_t buffer[2] = {};
+    EXPECT_EQ(vyrOpenEncoderOutputFile(&world, path.c_str()), 0);
+    EXPECT_EQ(printedBy(world,
+                        [&] {
+                            VyrBuf output{sizeof buffer, buffer};
+                            EXPECT_EQ(vyrEncode(&world, 1, &five, &output), 0);
+                        }),
+              "");
+    EXPECT_EQ(vyrCloseEncoderOutputFile(&world), 0);
+
+    EXPECT_EQ(vyrOpenDecoderInputFile(&world, path.c_str()), 0);
+    EXPECT_EQ(printedBy(world, [&] { EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00"))); }), "");
+    EXPECT_EQ(vyrCloseDecoderInputFile(&world), 0);
+    std::filesystem::remove(path);
 }
 
 // PDU numbers of the coders may be type indexes.

@@ -75,6 +75,8 @@ TEST_F(Traces, ShowIdentifiers)
     EXPECT_STREQ(text.arcs(Arcs{rsa, false}), "{ 1 2 840 113549 }");
     EXPECT_STREQ(text.identifier(rsa, false), "{ 1 2 840 113549 }");
     EXPECT_STREQ(text.identifier(hex("86"), true), "0x86") << "no identifier";
+    EXPECT_STREQ(text.identifier(hex("2B 06 01 04 01 82 37 15 08 CB AD 07 83 D3 97 31 C3 E8 47"), false),
+                 "{ 1 3 6 1 4 1 311 21 8 1234567 7654321 1111111 }");
     EXPECT_STREQ(text.arcs(Arcs{arcs, false}), "{ 0 1 1 1 1 1 1 1 1 1 1 1 1 1 1 1 1 1 1 ... }") << "19 arcs";
 
     world.blockSize = 100; // room for 40 characters

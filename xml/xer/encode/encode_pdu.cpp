@@ -18,6 +18,7 @@ int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std:
     static constexpr EncodeRules rules{Registry::xerEncoder};
     return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
         Encoder out{call.world, call.blocks, call.flags};
+        if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
         if (!out.isCanonical && !call.isNested) out.writeHead();
         const Type& type = out.typeOf(*call.type);
         Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
