@@ -13,6 +13,7 @@ int decodeUntrusted(VyrGlobal *world, int expectedPdu, VyrBuf input, void **valu
     *value = NULL; /* anything else would be taken for a buffer to decode into */
     if (length > LONGEST_MESSAGE) return VYR_RC_LIMIT_EXCEEDED;
 
+    /* Add VYR_AUTOMATIC_ENCDEC if your types have open types: else these stay encoded and unchecked. */
     vyrSetDecodingFlags(world, VYR_RESTRAIN | VYR_STRICT_ENCODING_DECODING_RULES);
     vyrSetDecodingLength(world, LARGEST_VALUE); /* before every decode */
     vyrSetSeqSetNestingLimit(world, DEEPEST_NESTING);

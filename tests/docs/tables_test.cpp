@@ -109,5 +109,61 @@ TEST(WeatherTable, isNotCheckedWithoutEitherFlag)
     EXPECT_EQ(WeatherWorld(VYR_DER, table).encode(report).failure, "");
 }
 
+// ---- The table with information objects ----
+
+class SignallingTable : public testing::Test
+{
+protected:
+    SignallingTable()
+    {
+        EXPECT_EQ(vyrinit(&world_, &signallingTable), 0);
+        vyrSetEncodingRules(&world_, VYR_PER_ALIGNED);
+        vyrSetEncodingFlags(&world_, VYR_AUTOMATIC_ENCDEC | VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT);
+        vyrSetDecodingFlags(&world_, VYR_AUTOMATIC_ENCDEC);
+    }
+    ~SignallingTable() override { vyrterm(&world_); }
+
+    // The type and the first octet of the only item's value; the message after a failure.
+    std::string valueIn(Octets message)
+    {
+        VyrBuf input = bufferOf(message);
+        int pdu = SetupRequest_PDU;
+        void* decoded = nullptr;
+        if (vyrDecode(&world_, &pdu, &input, &decoded) != 0) return vyrGetErrMsg(&world_);
+        const VyrOpenTypeValue value = static_cast<SetupRequest*>(decoded)->items.value[0].value;
+        const void* const shown = value.decoded ? value.decoded : value.encoding;
+        const std::string result =
+            std::to_string(value.pduNumber) + ' ' + std::to_string(*static_cast<const unsigned char*>(shown));
+        vyrFreePDU(&world_, pdu, decoded);
+        return result;
+    }
+
+    VyrGlobal world_;
+};
+
+TEST_F(SignallingTable, givesTheOctetsOfTheStandard)
+{
+    CellId cell = 4711;
+    CellName name{5, "North"};
+    const CellInfo neighbour{4712, 1};
+    unsigned char newer[] = {0x80};
+    Item items[] = {{21, Criticality_reject, {CellId_PDU, 0, nullptr, &cell}},
+                    {82, Criticality_ignore, {CellName_PDU, 0, nullptr, &name}},
+                    {99, Criticality_ignore, {0, 1, newer, nullptr}}};
+    const SetupRequest request{SetupRequest_neighbour_present, {3, items}, {0, nullptr, &neighbour}};
+    VyrBuf output{};
+    ASSERT_EQ(vyrEncode(&world_, SetupRequest_PDU, &request, &output), 0) << vyrGetErrMsg(&world_);
+    EXPECT_EQ(Octets(output.value, output.length),
+              hex("90 0015 00 03 40 1267  0052 40 06 05 4E6F727468  0063 40 01 80  04 40 1268 80"));
+    vyrFreeBuf(&world_, output.value);
+}
+
+TEST_F(SignallingTable, takesTheTypeOfAValueFromItsId)
+{
+    EXPECT_EQ(valueIn(hex("00 0015 00 02 00 07")), "2 7");
+    EXPECT_EQ(valueIn(hex("00 0063 40 01 80")), "0 128") << "an unknown id";
+    EXPECT_THAT(valueIn(hex("00 0015 00 05 C0 10000000")), HasSubstr("field 'value'")) << "no CellId";
+}
+
 } // namespace
 } // namespace vyr::test

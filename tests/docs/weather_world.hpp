@@ -7,6 +7,7 @@
 #include "vyrapi.h"
 
 extern "C" {
+#include "examples/signalling_table.h"
 #include "examples/untrusted.h"
 #include "examples/weather_table.h"
 }
