@@ -5,6 +5,7 @@
 #include "values/compare/leaves.hpp"
 #include "values/constraints/check.hpp"
 #include "values/constraints/time_reader.hpp"
+#include "values/time/iso_parts.hpp"
 #include "vyr/constraints.h"
 
 namespace vyr {
@@ -33,13 +34,7 @@ bool readPoint(Check& check, std::string_view text, VyrTimePoint& point)
     TimeReader reader{check, text, anyTime};
     if (!reader.readValue()) return false;
     point = reader.start;
-    return true;
-}
-
-bool sameDifference(const VyrTimePoint& a, const VyrTimePoint& b)
-{
-    const bool saySame = a.zoneFlags == b.zoneFlags || (a.zoneMinutes == 0 && b.zoneMinutes == 0);
-    return a.zoneHours == b.zoneHours && a.zoneMinutes == b.zoneMinutes && saySame;
+    return reader.isPoint || check.answer(false, Row::timePointRange, text.data());
 }
 
 bool checkPointRange(Check& check, std::string_view text, const VyrTextRange& bounds, ConstraintKind kind)
@@ -47,7 +42,7 @@ bool checkPointRange(Check& check, std::string_view text, const VyrTextRange& bo
     VyrTimePoint lower, upper, value;
     if (!readPoint(check, bounds.lower, lower) || !readPoint(check, bounds.upper, upper) || !readPoint(check, text, value))
         return false;
-    if (value.flags != lower.flags || !sameDifference(value, lower))
+    if (value.flags != lower.flags || minutesAheadOfUtc(value) != minutesAheadOfUtc(lower))
         return check.answer(false, Row::timePointRangeDetail, "TimePoints must have the same property settings");
     if (value.fractionDigits != lower.fractionDigits)
         return check.answer(false, Row::timePointRangeDetail, "TimePoints must have the same accuracy");
@@ -99,7 +94,7 @@ bool checkTimeRange(Check& check, const Operand& operand, const VyrConstraintNod
     const std::string_view text = textOf(operand.value);
     const auto bounds = load<VyrTextRange>(addressIn(node));
     if (!bounds.lower || !bounds.upper) raise(check.world, Row::nullInInput);
-    const auto checkRange = text.starts_with('P') ? checkDurationRange : checkPointRange;
+    const auto checkRange = *bounds.lower == 'P' ? checkDurationRange : checkPointRange;
     return checkRange(check, text, bounds, kindOf(node));
 }
 

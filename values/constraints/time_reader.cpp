@@ -119,9 +119,14 @@ template <class... Parts>
     return false;
 }
 
+// 27C is no hour, but a century: a text that is a time in another form only breaks the settings at hand.
 template <class... Parts>
-void TimeReader::raiseFault(const Parts&... parts)
+[[gnu::cold, gnu::noinline]] bool TimeReader::failRange(const Parts&... parts)
 {
+    if (isTrial_) return false;
+    TimeReader trial{check_, text_, anyTime};
+    trial.isTrial_ = true;
+    if (trial.readValue()) return fail(parts...);
     TextOut reason = check_.newText();
     (reason << ... << parts);
     raise(check_.world, Row::propertySettings, reason.text().data());
@@ -172,7 +177,8 @@ bool TimeReader::readField(std::string_view component, std::uint32_t count, std:
 {
     std::uint32_t number = 0;
     if (!readDigits(component, count, number)) return false;
-    if (number < least || number > most) raiseFault("the ", component, " component shall be between ", least, " and ", most);
+    if (number < least || number > most)
+        return failRange("the ", component, " component shall be between ", least, " and ", most);
     field = static_cast<std::uint16_t>(number);
     return true;
 }
@@ -275,7 +281,7 @@ bool TimeReader::readDate(VyrTimePoint& point)
     std::uint32_t day = 0;
     if (!readDigits("day of the month", 2, day)) return false;
     const unsigned last = daysInMonth(point.year, point.month);
-    if (day < 1 || day > last) raiseFault("the day of the month ", point.month, " shall be between 1 and ", last);
+    if (day < 1 || day > last) return failRange("the day of the month ", point.month, " shall be between 1 and ", last);
     point.day = static_cast<std::uint16_t>(day);
     return true;
 }
@@ -288,8 +294,8 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
     const std::uint32_t fractionDigits = form & timeOfDay::fraction ? settings_.entry[1] : 0;
     const bool isFixed = form & timeOfDay::formIsFixed;
     const auto onlyZeros = [&](std::uint32_t number, std::string_view part) {
-        if (point.hour == 24 && number != 0)
-            raiseFault("the ", part, " in the value representing the end of day shall contain only zeros");
+        return point.hour != 24 || number == 0 ||
+               failRange("the ", part, " in the value representing the end of day shall contain only zeros");
     };
 
     if (!isFixed || form & timeOfDay::hours) {
@@ -299,12 +305,12 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
     if (isFixed ? form & timeOfDay::minutes : current() == ':') {
         if (!take(':', "\":\" separator for", "minutes") || !readField("minutes", 2, 0, 59, point.minute)) return false;
         point.flags |= VYR_POINT_MINUTE;
-        onlyZeros(point.minute, "minutes");
+        if (!onlyZeros(point.minute, "minutes")) return false;
     }
     if (isFixed ? form & timeOfDay::seconds : point.flags & VYR_POINT_MINUTE && current() == ':') {
         if (!take(':', "\":\" separator for", "seconds") || !readField("seconds", 2, 0, 60, point.second)) return false;
         point.flags |= VYR_POINT_SECOND;
-        onlyZeros(point.second, "seconds");
+        if (!onlyZeros(point.second, "seconds")) return false;
     }
     if (isFixed ? form & timeOfDay::fraction : isCurrent(".,")) {
         if (!isCurrent(".,")) return failExpected("", "fraction");
@@ -313,7 +319,7 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
         if (isFixed ? point.fractionDigits != fractionDigits : point.fractionDigits == 0)
             return fail("the decimal fraction component shall have ", isFixed ? fractionDigits : 1, " digit(s)");
         point.flags |= VYR_POINT_FRACTION;
-        onlyZeros(point.fraction, "decimal fraction");
+        if (!onlyZeros(point.fraction, "decimal fraction")) return false;
     }
     if (!readZone(point, form, isEnd)) return false;
 
@@ -356,7 +362,7 @@ bool TimeReader::readZone(VyrTimePoint& point, std::uint32_t form, bool isEnd)
         point.zoneFlags = VYR_ZONE_MINUTES;
     }
     if (std::abs(minutesAheadOfUtc(point)) > 900)
-        raiseFault("ASN.1 supports time differences from UTC in the range -15 to +15 hours only");
+        return failRange("ASN.1 supports time differences from UTC in the range -15 to +15 hours only");
     return true;
 }
 
@@ -367,7 +373,7 @@ bool TimeReader::readDateTime(VyrTimePoint& point, bool isEnd)
     settings_ = settings;
     if (!readTime(point, isEnd)) return false;
     if (point.flags & VYR_POINT_HOUR && !(point.flags & VYR_POINT_DAY))
-        raiseFault(
+        return failRange(
             "A time of day component shall be absent because a day is not specified in the date component in the time "
             "value");
     return true;
@@ -418,7 +424,7 @@ bool TimeReader::readDuration(VyrDuration& duration)
         last = field->flag;
         if (number != 0 || hasFraction) duration.flags |= last;
 
-        if (last == VYR_DURATION_WEEKS || last == VYR_DURATION_SECONDS) break;
+        if (hasFraction || last == VYR_DURATION_WEEKS || last == VYR_DURATION_SECONDS) break;
         if (last == VYR_DURATION_DAYS && current() != 'T') break;
         allowed = last == VYR_DURATION_YEARS    ? ".,MD"
                   : last == VYR_DURATION_MONTHS ? ".,D"
@@ -547,10 +553,11 @@ bool TimeReader::readValue()
 {
     const std::uint32_t entry = *settings_.entry;
     const auto read = [&] {
-        if (entry & anyForm) return readAnyForm();
+        const bool isDateOrTime = entry & isDate && entry & isTime && !(entry & isDateTime);
+        if (entry & anyForm || isDateOrTime) return readAnyForm();
+        isFixed_ = true;
         isPoint = true;
         if (entry & isDateTime) return readDateTime(start, false);
-        if (entry & isDate && entry & isTime) return readAnyForm();
         if (entry & isDate) return readDate(start);
         if (entry & isTime) return readTime(start, false);
         isPoint = false;
@@ -565,9 +572,13 @@ bool TimeReader::readValue()
 
 int orderOfPoints(const VyrTimePoint& a, const VyrTimePoint& b)
 {
-    const auto parts = [](const VyrTimePoint& point) {
-        return std::tuple{point.century, point.year,   point.week,   point.month,   point.day,
-                          point.hour,    point.minute, point.second, point.fraction};
+    const std::uint32_t digits = std::max(a.fractionDigits, b.fractionDigits);
+    const auto parts = [digits](const VyrTimePoint& point) {
+        // As a number of so many digits. One beyond 32 bits is greater than any other.
+        std::uint64_t fraction = point.fraction;
+        for (std::uint32_t i = point.fractionDigits; i < digits && fraction != 0 && fraction <= UINT32_MAX; ++i) fraction *= 10;
+        return std::tuple{point.century, point.year,   point.week,   point.month, point.day,
+                          point.hour,    point.minute, point.second, fraction};
     };
     return parts(a) < parts(b) ? -1 : parts(a) > parts(b) ? 1 : 0;
 }

@@ -32,16 +32,16 @@ class TimeReader
 {
 public:
     TimeReader(Check& check, std::string_view text, const TimeSettings& settings)
-        : check_{check}, rest_{text}, settings_{settings}
+        : check_{check}, text_{text}, rest_{text}, settings_{settings}
     {
     }
 
-    // The whole text. Parts that are out of range end the call, whatever constraint is being evaluated.
+    // The whole text. One that is no time in any form, since a part is out of range, ends the call.
     bool readValue();
     bool readDuration(VyrDuration& duration);
     bool atEnd();
 
-    // Whether the settings restrict any part that was read. EXCEPT excludes only such values.
+    // Whether the settings restrict the kind of the value or any part that was read. EXCEPT excludes only such values.
     bool isFixed() const { return isFixed_; }
 
     // What was read: the points of an interval, or a point alone as the start.
@@ -80,14 +80,16 @@ private:
     template <class... Parts>
     bool fail(const Parts&... parts);
     template <class... Parts>
-    [[noreturn]] void raiseFault(const Parts&... parts);
+    bool failRange(const Parts&... parts);
     bool failExpected(std::string_view what, std::string_view component);
     bool failDigits(std::string_view component, std::size_t found, std::uint32_t wanted);
 
     Check& check_;
+    const std::string_view text_;
     std::string_view rest_;
     TimeSettings settings_;
     bool isFixed_ = false;
+    bool isTrial_ = false; // whether there is a time in another form; nothing is raised
 };
 
 } // namespace vyr

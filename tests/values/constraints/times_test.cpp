@@ -33,10 +33,17 @@ protected:
     }
 };
 
+// The settings of a value that have one word in the table.
+Constraint entry(std::uintptr_t index)
+{
+    return {ConstraintKind::timeSettings, [index](TableBuilder&, const VyrTypeEntry&) { return index << 16 | 1; }};
+}
+
 TEST_F(TimeConstraints, AcceptAnyFormWithoutSettings)
 {
-    for (const char* const text : {"2024-02-29T10:00Z", "R/P1D", "R5/2024-01-01/P1M", "2024-01-01/2024-02-01", "P1Y2M", "20C",
-                                   "2024-W09-4", "2024-366", "10:00+05/09:00+00", "-0044", "10.5", "P1DT2H", "PT0.5S", "P3W"})
+    for (const char* const text :
+         {"2024-02-29T10:00Z", "R/P1D", "R5/2024-01-01/P1M", "2024-01-01/2024-02-01", "P1Y2M", "20C", "2024-W09-4", "2024-366",
+          "10:00+05/09:00+00", "-0044", "10.5", "10:00.25/10:00.5", "P1DT2H", "PT0.5S", "P3W"})
         EXPECT_EQ(judgeSettings(text), "") << text;
 }
 
@@ -53,6 +60,7 @@ TEST_F(TimeConstraints, SayWhatIsWrong)
         {"24:00:01", "the seconds in the value representing the end of day shall contain only zeros"},
         {"10:00+15:01", "ASN.1 supports time differences from UTC in the range -15 to +15 hours only"},
         {"2024-02-01/2024-01-01", "The start point in the interval value must chronologically precede the end point"},
+        {"10:00.5/10:00.25", "The start point in the interval value must chronologically precede the end point"},
         {"10:00+00/11:00+05", "The start point in the interval value must chronologically precede the end point"},
         {"P1Y/P2Y", "durations incorrectly specified as the start and end points"},
         {"P01D", "the integral part of a designation shall not contain leading zeros"},
@@ -174,11 +182,22 @@ TEST_F(TimeConstraints, Ranges)
     EXPECT_EQ(judge(range(ConstraintKind::rangeBothExcluded, year), "2024-12-30"), "");
     EXPECT_EQ(judge(range(ConstraintKind::range, year), "2024-06"), ":'TimePoints must have the same property settings'");
 
+    for (const char* const text : {"2024-06-01/2030-01-01", "2024-06-01/P10Y", "R5/2024-06-01/P1D", "P1D"})
+        EXPECT_TRUE(judge(range(ConstraintKind::range, year), text).starts_with(", value = '")) << text;
+
+    const Bounds office{"09:00+05", "17:00+05"};
+    EXPECT_EQ(judge(range(ConstraintKind::range, office), "10:00+05:00"), "");
+    for (const char* const text : {"10:00-05", "10:00+04"})
+        EXPECT_EQ(judge(range(ConstraintKind::range, office), text), ":'TimePoints must have the same property settings'");
+    EXPECT_EQ(judge(range(ConstraintKind::range, {"09:00+00", "17:00+00"}), "10:00-00"), "");
+
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H0M", "PT2H0M"}), "PT1H30M"), "");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H0M", "PT2H0M"}), "PT2H1M"), ", value = 'PT2H1M'");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT1H", "PT2H"}), "PT90M"), ", value = 'PT90M'");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT0.5H", "PT2.5H"}), "PT1.5H"), "");
     EXPECT_EQ(judge(range(ConstraintKind::range, {"PT0.5H", "PT2.5H"}), "PT1.5M"), ", value = 'PT1.5M'");
+    EXPECT_NE(judge(range(ConstraintKind::range, {"P1Y", "P3Y"}), "R5/P9Y"), "");
+    EXPECT_NE(judge(range(ConstraintKind::range, {"P1Y0.0M", "P1Y3.0M"}), "P1.9Y2M"), "") << "it is not P1Y2.9M";
 }
 
 TEST_F(TimeConstraints, NumbersOfRecurrences)
@@ -250,14 +269,32 @@ TEST_F(TimeConstraints, NameThePartsOfDurations)
 TEST_F(TimeConstraints, TakeOnlyMidnightAwayByItsSetting)
 {
     const Words settings{0x1, 0x4 | 0x8000}; // any time; "Midnight=End"
-    const auto entry = [](std::uintptr_t index) {
-        return Constraint{ConstraintKind::timeSettings,
-                          [index](TableBuilder&, const VyrTypeEntry&) { return index << 16 | 1; }};
-    };
     const Constraint constraint = entry(0).except(entry(1));
     EXPECT_EQ(judge(constraint, "10:00", settings), "");
     EXPECT_EQ(judge(constraint, "00:00", settings), "");
     EXPECT_NE(judge(constraint, "24:00", settings), "");
+}
+
+TEST_F(TimeConstraints, TakeAllValuesOfAKindAway)
+{
+    const Words settings{0x1, 0x2, 0x4, 0x8, 0x10, 0x20}; // any; "Basic=Date" and so on
+    const char* const texts[] = {"", "2024-02-29", "10:30", "2024-02-29T10:30", "2024/2025", "R5/P1D"};
+    for (std::size_t basic = 1; basic < settings.size(); ++basic) {
+        for (std::size_t i = 1; i < settings.size(); ++i)
+            EXPECT_EQ(judge(entry(0).except(entry(basic)), texts[i], settings) == "", i != basic) << texts[i];
+    }
+    EXPECT_EQ(judge(entry(0).except(entry(0)), "2024", settings), "") << "it says nothing that could be taken away";
+}
+
+// 27C is no hour, but a century.
+TEST_F(TimeConstraints, ChooseAmongForms)
+{
+    const Words settings{0x1, 0x4, 0x2 | 0x800}; // any; "Basic=Time"; centuries
+    EXPECT_EQ(judge(entry(1) | entry(2), "27C", settings), "");
+    EXPECT_EQ(judge(entry(0).except(entry(1)), "27C", settings), "");
+    EXPECT_EQ(judge(entry(1), "27C", settings), ": 'the hours component shall be between 0 and 24'");
+    EXPECT_NE(judge(entry(0).except(entry(1)), "25:00", settings), "") << "it is no time in any form";
+    EXPECT_NE(judge(entry(0).except(entry(1)), "2024-13", settings), "");
 }
 
 TEST_F(TimeConstraints, OrderYearsAtTheEndsOfTheirRange)
