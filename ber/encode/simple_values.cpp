@@ -45,6 +45,11 @@ void writeClockTime(Encoder<order>& encoder, const Type& type, const std::uint8_
     encoder.putPrimitive(type, text.octets());
 }
 
+bool isZeroFraction(std::string_view text)
+{
+    return text.size() > 1 && (text[0] == '.' || text[0] == ',') && text.find_first_not_of('0', 1) == text.npos;
+}
+
 // X.690 8.26. The result lies in the value, in room or in a block of the call.
 std::string_view timeContents(const Context& context, const Type& type, const std::uint8_t* value, std::span<char> room)
 {
@@ -70,7 +75,11 @@ std::string_view timeContents(const Context& context, const Type& type, const st
             raise(world, Row::timeOutOfRange);
     }
     // A TIME is written as it is, a DURATION without its P.
-    return digits == 0 ? text.substr(pattern.size()) : std::string_view{room.data(), digits};
+    const std::string_view rest = text.substr(pattern.size());
+    if (digits == 0) return rest;
+    // The others have no place for a zone or a fraction, but one of zeros says nothing.
+    if (!rest.empty() && !(pattern.ends_with(":00") && isZeroFraction(rest))) raise(world, Row::timeOutOfRange);
+    return {room.data(), digits};
 }
 
 template <Order order>

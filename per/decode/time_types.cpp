@@ -9,6 +9,7 @@
 #include "core/base/text_out.hpp"
 #include "per/decode/numbers.hpp"
 #include "per/time_settings.hpp"
+#include "values/time/iso_parts.hpp"
 
 namespace vyr::per {
 namespace {
@@ -101,11 +102,9 @@ private:
 
     // ---- Dates and times of day ----
 
-    void signedNumber(unsigned digits, Row outOfRange)
+    void anyYears(unsigned digits, Row outOfRange)
     {
-        const std::int64_t number = within(anyNumber(), INT32_MIN, INT32_MAX, outOfRange);
-        text_ << (number < 0 ? '-' : '+');
-        putPadded(number < 0 ? -number : number, digits);
+        putYears(text_, static_cast<std::int32_t>(within(anyNumber(), INT32_MIN, INT32_MAX, outOfRange)), digits);
     }
 
     void year()
@@ -113,17 +112,17 @@ private:
         const unsigned index = bits(2);
         const std::int64_t year =
             index < std::size(yearRanges) ? inRange(yearRanges[index].first, yearRanges[index].last) : anyNumber();
-        putPadded(within(year, 0, 9999, Row::yearOutOfRange), 4);
+        putYears(text_, static_cast<std::int32_t>(within(year, -9999, 9999, Row::yearOutOfRange)), 4);
     }
 
     void date(DateSetting setting)
     {
         if (setting.form == DateSetting::century) {
-            setting.isAnyYear ? signedNumber(2, Row::centuryOutOfRange) : field(field::century);
+            setting.isAnyYear ? anyYears(2, Row::centuryOutOfRange) : field(field::century);
             text_ << 'C';
             return;
         }
-        setting.isAnyYear ? signedNumber(4, Row::yearOutOfRange) : year();
+        setting.isAnyYear ? anyYears(4, Row::yearOutOfRange) : year();
         for (const TimeField* const next : field::afterYear[setting.form])
             if (next) field(*next);
     }

@@ -236,9 +236,13 @@ private:
         const std::uint32_t numbers[] = {value.years, value.months,  value.weeks,  value.days,
                                          value.hours, value.minutes, value.seconds};
         bits(value.flags >> 24, 8);
-        for (std::size_t i = 0; i < std::size(numbers); ++i)
-            if (value.flags & VYR_DURATION_YEARS >> i) extensible(numbers[i], 0, durationFields[i].most);
+        for (std::size_t i = 0; i < std::size(numbers); ++i) {
+            if (!(value.flags & VYR_DURATION_YEARS >> i)) continue;
+            require(numbers[i] <= INT32_MAX); // what decoders take
+            extensible(numbers[i], 0, durationFields[i].most);
+        }
         if (!(value.flags & VYR_DURATION_FRACTION)) return;
+        require(value.fractionDigits <= maxFractionDigits);
         extensible(value.fractionDigits, 1, 3);
         extensible(value.fraction, 1, largestShortFraction);
     }

@@ -27,6 +27,9 @@ bool put(TextOut& out, const VyrTimePoint& point);
 bool put(TextOut& out, const VyrDuration& duration);
 bool put(TextOut& out, std::int32_t recurrences);
 
+// A year or century: with a sign when it is negative or has more digits than usual.
+void putYears(TextOut& out, std::int32_t years, std::size_t digits);
+
 // ---- Rules for parts ----
 
 // The flags of the parts of a duration, and the last of them: a fraction belongs to it.

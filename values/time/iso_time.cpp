@@ -65,12 +65,11 @@ auto everythingOf(const VyrTimePoint& point)
                       point.hour,  point.minute,  point.second, point.fractionDigits, point.fraction, minutesAheadOfUtc(point)};
 }
 
-// A part that is 0 may as well be missing, but a fraction must belong to the same part.
+// A part that is 0 may as well be missing, unless it is the last: that one tells how precise the duration is.
 auto everythingOf(const VyrDuration& duration)
 {
-    const std::uint32_t fraction = duration.flags & VYR_DURATION_FRACTION ? lastPart(duration) : 0;
-    return std::tuple{fraction,       duration.years,   duration.months,  duration.weeks,          duration.days,
-                      duration.hours, duration.minutes, duration.seconds, duration.fractionDigits, duration.fraction};
+    return std::tuple{lastPart(duration), duration.years,   duration.months,  duration.weeks,          duration.days,
+                      duration.hours,     duration.minutes, duration.seconds, duration.fractionDigits, duration.fraction};
 }
 
 auto everythingOf(const TimeValue& value)

@@ -41,17 +41,6 @@ bool formPoint(std::uint16_t parts)
     return both(VYR_POINT_YEAR, VYR_POINT_HOUR) ? parts & VYR_POINT_DAY : parts & (VYR_POINT_YEAR | VYR_POINT_HOUR);
 }
 
-// Writes a sign before negative numbers, and before those with more digits than usual.
-void putYears(TextOut& out, std::int32_t years, std::size_t digits)
-{
-    const std::uint32_t magnitude = years < 0 ? -static_cast<std::uint32_t>(years) : static_cast<std::uint32_t>(years);
-    if (years < 0)
-        out << '-';
-    else if (digitsOf(magnitude) > digits)
-        out << '+';
-    out.padded(magnitude, digits);
-}
-
 // Writes a field and what stands before it, when the point has that field. False when its value is out of range.
 bool putField(TextOut& out, std::string_view before, const VyrTimePoint& point, const PointField& field)
 {
@@ -86,6 +75,16 @@ bool putFields(TextOut& out, const VyrDuration& duration, std::span<const Durati
 }
 
 } // namespace
+
+void putYears(TextOut& out, std::int32_t years, std::size_t digits)
+{
+    const std::uint32_t magnitude = years < 0 ? -static_cast<std::uint32_t>(years) : static_cast<std::uint32_t>(years);
+    if (years < 0)
+        out << '-';
+    else if (digitsOf(magnitude) > digits)
+        out << '+';
+    out.padded(magnitude, digits);
+}
 
 bool put(TextOut& out, const VyrTimePoint& point)
 {
