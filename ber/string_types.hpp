@@ -28,17 +28,17 @@ constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == oidIriTa
 // Types whose characters the coder looks at itself.
 constexpr bool hasCheckedCharacters(const VyrTypeEntry& type)
 {
-    return type.subKind == utf8StringTag || isIri(type) || isClockText(type);
+    return type.subKind == utf8StringTag || isIri(type) || holdsClockTime(type);
 }
 
-// Ends the call when characters are wrong. Times of day have to end with a NUL.
+// Ends the call when characters are wrong. BER takes any text for a time that is held with its length.
 inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
 {
     const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
     if (type.subKind == utf8StringTag) {
         if (!isAscii(octets) && !countUtf8(octets)) raise(world, Row::badUtf8);
-    } else if (isClockText(type)) {
-        checkTimeText(world, text.data(), timeType(type.subKind));
+    } else if (holdsClockTime(type)) {
+        if (isClockText(type) || strictTimes(world.encRules)) checkTimeText(world, text, timeType(type.subKind));
     } else if (isIri(type)) {
         checkIri(world, text, iriForm(type.subKind));
     }

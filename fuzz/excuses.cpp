@@ -86,10 +86,10 @@ bool Excuses::forChange() const
 }
 
 // Canonical rules sort the unknown additions of a SET. In a text of fixed size, encoders take NULs at the end for filling, and
-// decoders fill up with spaces. A mixed REAL gets special values as text. +0000 is sent as Z.
+// decoders fill up with spaces. A mixed REAL gets special values as text.
 bool Excuses::forOtherForm() const
 {
-    if (answer.value.hasSpecialAsNumber || answer.value.hasZeroOffset) return true;
+    if (answer.value.hasSpecialAsNumber) return true;
     const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
     return (rules.has(Rules::hasTags) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
 }

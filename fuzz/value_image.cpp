@@ -41,7 +41,6 @@ private:
     {
         types.insert(&value.type);
         hasEncodings |= value.kind().family == Family::any;
-        if (value.type.kind == VYR_KIND_UTCTIME) noteZeroOffset(load<VyrTimeStruct>(value.at));
         switch (value.kind().family) {
             case Family::integer:
             case Family::enumerated:
@@ -142,8 +141,6 @@ private:
         const bool isMixedNumber = value.type.kind == VYR_KIND_REAL_MIXED && real.selector == 0;
         hasSpecialAsNumber |= isMixedNumber && specialOf(real.number, real.width) != VYR_REAL_ORDINARY;
     }
-
-    void noteZeroOffset(const VyrTimeStruct& time) { hasZeroOffset |= !time.utc && time.mindiff == 0; }
 
     void notePaddedArcs(const Piece& contents)
     {

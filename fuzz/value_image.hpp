@@ -21,7 +21,6 @@ struct ValueImage
     bool hasEmptyDefaultList = false;    // a linked list with a DEFAULT and no bit for its presence is empty
     bool hasSharedDefault = false;       // a component without a presence bit points at its DEFAULT value in the table
     bool hasSpecialAsNumber = false;     // a mixed REAL holds a number that is sent as a special value, after an underflow
-    bool hasZeroOffset = false;          // a UTCTime structure is at +0000, and not marked as UTC
 
     // The rest follows from the text. Under E-XER each world has its own copy of the types.
     bool operator==(const ValueImage& other) const { return text == other.text; }

@@ -1,9 +1,6 @@
 #include "per/string_types.hpp"
 
-#include <algorithm>
-
 #include "core/primitives/utf8.hpp"
-#include "per/spill_buffer.hpp"
 #include "values/oid/iri.hpp"
 #include "values/time/clock_time.hpp"
 
@@ -16,11 +13,7 @@ void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint
     } else if (isIri(type)) {
         checkIri(world, {reinterpret_cast<const char*>(text.data()), text.size()}, iriForm(type.entry->subKind));
     } else if (isTimeText(type)) {
-        if (std::ranges::find(text, 0) != text.end()) raise(world, Row::timeOutOfRange);
-        SpillBuffer buffer{world};
-        const std::span<std::uint8_t> ended = buffer.startWith(text, text.size() + 1);
-        ended[text.size()] = 0;
-        checkTimeText(world, reinterpret_cast<const char*>(ended.data()), timeType(type.entry->subKind));
+        checkTimeText(world, {reinterpret_cast<const char*>(text.data()), text.size()}, timeType(type.entry->subKind));
     }
 }
 

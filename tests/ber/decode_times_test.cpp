@@ -46,6 +46,7 @@ TEST(BerDecoderTimes, readsNumbers)
         {"20240102030405+0130", {2024, 1, 2, 3, 4, 5, 0, 90}, notUtc},
         {"20240102030405-01", {2024, 1, 2, 3, 4, 5, 0, -60}, notUtc},
         {"20240102030405z", {2024, 1, 2, 3, 4, 5, 0, 0, 1}, notUtc},
+        {"20240102030405+0000", {2024, 1, 2, 3, 4, 5, 0, 0, 1}, notUtc},
     };
     const Case utc[] = {
         {"240102030405Z", {24, 1, 2, 3, 4, 5, 0, 0, 1}},
@@ -172,11 +173,15 @@ TEST(BerDecoderTimes, wantsOneFormOnlyUnderCanonicalRules)
 {
     inAnyMemory([] {
         TableBuilder t;
-        World world(t.pdu(t.time().as<char*>()), vyrLinkBer, vyrLinkDer);
+        World world(t.pdu(t.time().as<char*>()).pdu(t.generalizedTime().as<Counted<char>>()), vyrLinkBer, vyrLinkDer);
         const Octets input = tagged({14}, "2024-02-29T10:30:00,5Z");
         EXPECT_TRUE(world.decode<char*>(VYR_BER, input)) << world.message();
         EXPECT_FALSE(world.decode<char*>(VYR_DER, input));
         EXPECT_THAT(world.message(), testing::HasSubstr("0330E: Invalid canonical form of time value: "));
+
+        const Octets ahead = tagged({24}, "20240229103000+0100");
+        EXPECT_TRUE(world.decode<Counted<char>>(VYR_BER, ahead, 2)) << world.message();
+        EXPECT_FALSE(world.decode<Counted<char>>(VYR_DER, ahead, 2));
     });
 }
 

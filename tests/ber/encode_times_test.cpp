@@ -34,6 +34,12 @@ TEST(BerEncoder, writesTimesThatAreHeldAsNumbers)
     cases.refuse("a month too many", utc, VyrTimeStruct{92, 13, 1}, VYR_RC_TIME_RANGE,
                  "E0012S: Out-of-range value in time type. Month = 13");
     cases.refuse("milliseconds in UTCTime", utc, VyrTimeStruct{92, 1, 1, 0, 0, 0, 1}, VYR_RC_TIME_RANGE, "Millisecond = 1");
+    for (const Type& type : {generalized, utc}) {
+        cases.refuse("a day ahead of UTC", type, VyrTimeStruct{92, 1, 1, 0, 0, 0, 0, 1440}, VYR_RC_TIME_RANGE, "E0012S",
+                     VYR_BER);
+        cases.refuse("a day behind UTC", type, VyrTimeStruct{92, 1, 1, 0, 0, 0, 0, -1440}, VYR_RC_TIME_RANGE, "E0012S",
+                     VYR_BER);
+    }
     cases.refuse("a year of five digits", generalized, VyrTimeStruct{10000, 1, 1}, VYR_RC_TIME_RANGE,
                  "E0012S: Out-of-range value in time type; check");
     for (const int rules : {VYR_DER, VYR_CER}) {
@@ -56,6 +62,8 @@ TEST(BerEncoder, writesDifferencesFromUtcUnderBer)
                   hex(encoded("18 13", "19920521010203+0530")));
         EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, -90, 0}, 2),
                   hex(encoded("17 11", "920521010203-0130")));
+        EXPECT_EQ(world.encode(VYR_BER, VyrTimeStruct{92, 5, 21, 1, 2, 3, 0, 1439, 0}, 2),
+                  hex(encoded("17 11", "920521010203+2359")));
 
         // Older receivers may want these.
         vyrSetCompatibilityFlags(&world, 0x2 | 0x4 | 0x20);
@@ -81,6 +89,13 @@ TEST(BerEncoder, writesTimesOfIso8601)
     cases.add("DURATION", t.duration(), text("P0Y29M2D"), {asWritten, asWritten, canonical, canonical});
     cases.add("TIME", t.time(), text("2012-W01"), encoded("0E 08", "2012-W01"));
 
+    cases.add("a fraction of zeros", t.timeOfDay(), text("18:30:23.00"), encoded("1F 20 06", "183023"));
+    const std::tuple<const char*, Type, const char*> tooMuch[] = {
+        {"a zone", t.dateTime(), "2024-02-29T10:00:00Z"}, {"a difference", t.dateTime(), "2024-02-29T10:00:00-08"},
+        {"a zone", t.timeOfDay(), "10:30:00+05:30"},      {"a fraction", t.timeOfDay(), "10:30:00.75"},
+        {"a time", t.date(), "2024-02-29T10:00"},         {"an interval", t.date(), "2024-02-29/2024-03-01"}};
+    for (const auto& [what, type, value] : tooMuch)
+        cases.refuse(std::string{what} + " that the type has no place for", type, text(value), VYR_RC_TIME_RANGE, "E0012S");
     cases.refuse("no DATE", t.date(), text("2012/12/21"), VYR_RC_TIME_RANGE, "E0012S: Out-of-range value in time type; check");
     cases.refuse("too short", t.timeOfDay(), text("18:30"), VYR_RC_TIME_RANGE,
                  "E0012S: Out-of-range value in time type; check");
@@ -88,7 +103,7 @@ TEST(BerEncoder, writesTimesOfIso8601)
     cases.run();
 }
 
-// As texts they are only checked.
+// They are sent as they are.
 TEST(BerEncoder, checksTimesThatAreHeldAsTexts)
 {
     EncodingCases cases;
@@ -98,6 +113,12 @@ TEST(BerEncoder, checksTimesThatAreHeldAsTexts)
     cases.refuse("hour 24", t.utcTime(), text("920622243421Z"), VYR_RC_TIME_RANGE, "Hour = 24");
     cases.refuse("zeros behind the point", t.generalizedTime(), text("19920722132100.30Z"), VYR_RC_TIME_RANGE, "E0013S",
                  VYR_CER);
+    // Held with their length, they are checked by the canonical rules only.
+    for (const int rules : {VYR_DER, VYR_CER})
+        cases.refuse("a difference", t.generalizedTime(), pointingTo("20240229103000+0100"), VYR_RC_TIME_RANGE, "E0013S",
+                     rules);
+    cases.add("GeneralizedTime with a length", t.generalizedTime(), pointingTo("20240229103000.5Z"),
+              encoded("18 11", "20240229103000.5Z"));
     cases.run();
 }
 

@@ -118,6 +118,45 @@ TEST(Compare, MixedRealsWithoutABase)
     EXPECT_EQ(vyrCmpValue(&world, real, &two, &ten), 1);
 }
 
+TEST(Compare, TimesHeldInAnyWay)
+{
+    TableBuilder types;
+    types.pdu(types.generalizedTime().as<const char*>())
+        .pdu(types.setOf(types.generalizedTime()).as<Varying<const char*, 2>>())
+        .pdu(types.utcTime().as<VyrTimeStruct>())
+        .pdu(types.generalizedTime().as<VyrTimeStruct>());
+    World world(types);
+    constexpr struct
+    {
+        const char* a;
+        const char* b;
+        bool same;
+    } texts[] = {
+        {"20240101000000Z", "20240101000000+0000", true},         {"20240101000000Z", "20240101000000", false},
+        {"2024010100.5Z", "20240101003000,000Z", true},           {"2024010100.0001Z", "20240101000000.36Z", true},
+        {"2024010100.00000001Z", "202401010000.00000060Z", true}, {"2024010100.00000001Z", "2024010100Z", false},
+        {"20240101000000.1285Z", "20240101000000.1295Z", false},  {"20240101000000.9985Z", "20240101000000.9995Z", false},
+    };
+    for (const auto& [a, b, same] : texts) {
+        EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), !same) << a << ' ' << b;
+        // By their digests.
+        const Varying<const char*, 2> one{2, {a, "2024010112Z"}}, other{2, {"2024010112Z", b}};
+        EXPECT_EQ(vyrCmpValue(&world, 2, &one, &other), !same) << a << ' ' << b;
+    }
+
+    const auto areSame = [&world](int pdu, const VyrTimeStruct& a, const VyrTimeStruct& b) {
+        return vyrCmpValue(&world, pdu, &a, &b) == 0;
+    };
+    const VyrTimeStruct utc{24, 2, 29, 10, 30, 0, 0, 0, 1}, withoutZone{24, 2, 29, 10, 30, 0, 0, 0, 0};
+    const VyrTimeStruct leftover{24, 2, 29, 10, 30, 0, 0, 60, 1}, ahead{24, 2, 29, 10, 30, 0, 0, 60, 0};
+    for (const int pdu : {3, 4}) {
+        EXPECT_TRUE(areSame(pdu, utc, leftover));
+        EXPECT_FALSE(areSame(pdu, utc, ahead));
+    }
+    EXPECT_TRUE(areSame(3, utc, withoutZone)) << "a UTCTime is never in local time";
+    EXPECT_FALSE(areSame(4, utc, withoutZone));
+}
+
 TEST(Compare, SetsCountHowOftenAnElementIsThere)
 {
     EXPECT_EQ(compareSets({1, 1, 2}, {1, 2, 2}), 1);

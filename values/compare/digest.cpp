@@ -56,7 +56,7 @@ private:
     void addString(const Value& string);
     void addBits(const Value& string);
     void addReal(const Value& real);
-    void addTime(const VyrTimeStruct& time);
+    void addTime(const VyrTimeStruct& time, TimeType type);
     void addClockText(std::string_view text, TimeType type);
     void addTimeText(std::string_view text);
     void addComponents(const Value& structure);
@@ -102,7 +102,7 @@ void Digest::addByKind(const Value& value)
         case Family::any:
         case Family::encodedOid: return addString(value);
         case Family::timeText: return addTimeText(textOf(value));
-        case Family::timeStruct: return addTime(value.load<VyrTimeStruct>());
+        case Family::timeStruct: return addTime(value.load<VyrTimeStruct>(), timeTypeOfStruct(value.type));
         case Family::objectIdentifier:
             for (Arcs arcs{value}; const auto arc = arcs.next();) number(*arc);
             return;
@@ -157,17 +157,22 @@ void Digest::addByKind(const Value& value)
     numbers(decimal.exponent);
 }
 
-void Digest::addTime(const VyrTimeStruct& time)
+void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 {
-    numbers(time.year, time.month, time.day, time.hour, time.minute, time.second, time.millisec, time.mindiff, time.utc != 0);
+    for (const std::int16_t one : numbersOf(time, type)) numbers(one);
 }
 
 [[gnu::noinline]] void Digest::addClockText(std::string_view text, TimeType type)
 {
-    const auto reading = readClock(text, type);
-    if (!reading) return addText(text);
-    addTime(reading->time);
-    addText(reading->beyondMilliseconds);
+    auto time = readClock(text, type);
+    if (!time) return addText(text);
+    bool isSignificant = false; // zeros at the end don't count
+    for (std::size_t place = time->places(); place-- > 0;) {
+        const unsigned digit = time->digitAt(place);
+        isSignificant |= digit != 0;
+        if (isSignificant) octet(static_cast<std::uint8_t>(digit));
+    }
+    addTime(time->whole(), type);
 }
 
 [[gnu::noinline]] void Digest::addTimeText(std::string_view text)

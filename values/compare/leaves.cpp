@@ -216,29 +216,37 @@ bool sameArcs(const Value& a, const Value& b)
     }
 }
 
-bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b)
+ClockNumbers numbersOf(const VyrTimeStruct& time, TimeType type)
 {
-    const auto rest = [](const VyrTimeStruct& time) { return std::tuple{time.millisec, time.mindiff, time.utc != 0}; };
-    return fieldsOf(a) == fieldsOf(b) && rest(a) == rest(b);
+    const bool isUtcTime = type == TimeType::utc;
+    const auto year = static_cast<std::int16_t>(isUtcTime ? (time.year % 100 + 100) % 100 : time.year);
+    const bool isUniversal = time.utc || (isUtcTime && time.mindiff == 0);
+    const std::int16_t difference = isUniversal ? std::int16_t{0} : time.mindiff;
+    return {year, time.month, time.day, time.hour, time.minute, time.second, time.millisec, difference, isUniversal};
+}
+
+bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b, TimeType type)
+{
+    return numbersOf(a, type) == numbersOf(b, type);
 }
 
 bool sameTime(std::string_view a, std::string_view b, TimeType type)
 {
     if (a == b) return true;
-    const auto x = readClock(a, type);
-    const auto y = readClock(b, type);
-    return x && y && sameTime(x->time, y->time) && x->beyondMilliseconds == y->beyondMilliseconds;
+    auto x = readClock(a, type);
+    auto y = readClock(b, type);
+    if (!x || !y) return false;
+    for (std::size_t place = std::max(x->places(), y->places()); place-- > 0;)
+        if (x->digitAt(place) != y->digitAt(place)) return false;
+    return sameTime(x->whole(), y->whole(), type);
 }
 
-std::optional<ClockReading> readClock(std::string_view text, TimeType type)
+std::optional<ExactTime> readClock(std::string_view text, TimeType type)
 {
-    ClockReading reading{};
+    VyrTimeStruct rounded;
     std::string_view rest = text;
-    if (!takeTime(rest, type, reading.time) || !rest.empty()) return std::nullopt;
-    const TimeText parts{text, type};
-    const std::size_t digits = parts.fraction.find_last_not_of('0') + 1;
-    if (parts.count == 6 && digits > 3) reading.beyondMilliseconds = parts.fraction.substr(3, digits - 3);
-    return reading;
+    if (!takeTime(rest, type, rounded) || !rest.empty()) return std::nullopt;
+    return ExactTime{{text, type}};
 }
 
 } // namespace vyr

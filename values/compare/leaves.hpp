@@ -1,13 +1,14 @@
 // Comparisons of values that have no components or elements. The two sides may have different forms in memory.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string_view>
 
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
-#include "values/time/clock_time.hpp"
+#include "values/time/struct_reader.hpp"
 #include "vyr/real.h"
 
 namespace vyr {
@@ -30,16 +31,15 @@ bool sameHugeInteger(const Value& a, const Value& b);
 bool sameArcs(const Value& a, const Value& b);
 
 // GeneralizedTime and UTCTime. 12:00Z and 13:00+0100 differ.
-bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b);
+bool sameTime(const VyrTimeStruct& a, const VyrTimeStruct& b, TimeType type);
 bool sameTime(std::string_view a, std::string_view b, TimeType type);
 
-// A GeneralizedTime or UTCTime text as numbers, with the digits that these can't hold; nullopt for an invalid text.
-struct ClockReading
-{
-    VyrTimeStruct time;
-    std::string_view beyondMilliseconds; // digits, the last one not 0
-};
-std::optional<ClockReading> readClock(std::string_view text, TimeType type);
+// What encodings tell of a time that is held as numbers: "Z" leaves no difference, and a UTCTime without one has "Z".
+using ClockNumbers = std::array<std::int16_t, 9>;
+ClockNumbers numbersOf(const VyrTimeStruct& time, TimeType type);
+
+// The time in a text; nullopt for an invalid one.
+std::optional<ExactTime> readClock(std::string_view text, TimeType type);
 
 // The text of a kind that ends with a NUL.
 std::string_view textOf(const Value& text);
@@ -47,7 +47,7 @@ std::string_view textOf(const Value& text);
 // A GeneralizedTime or UTCTime that is held as such a text.
 constexpr bool isClockText(const VyrTypeEntry& type)
 {
-    return type.kind == VYR_KIND_CHAR_STRING_NLLTRM && (type.subKind == 23 || type.subKind == 24);
+    return type.kind == VYR_KIND_CHAR_STRING_NLLTRM && holdsClockTime(type);
 }
 
 } // namespace vyr

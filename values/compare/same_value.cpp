@@ -272,7 +272,7 @@ bool sameValue(const Value& a, const Value& b)
         case Family::any:
         case Family::encodedOid: return sameString(a, b);
         case Family::timeText: return sameTime(textOf(a), textOf(b));
-        case Family::timeStruct: return sameTime(a.load<VyrTimeStruct>(), b.load<VyrTimeStruct>());
+        case Family::timeStruct: return sameTime(a.load<VyrTimeStruct>(), b.load<VyrTimeStruct>(), timeTypeOfStruct(a.type));
         case Family::objectIdentifier: return sameArcs(a, b);
         case Family::structure:
         case Family::choice:

@@ -161,7 +161,7 @@ void ValuePrinter::printTime(const Value& time)
 {
     const auto numbers = time.load<VyrTimeStruct>();
     const bool isUtcTime = time.type.kind == VYR_KIND_UTCTIME;
-    writeTime(out_, time.type, numbers, isUtcTime ? numbers.mindiff == 0 : numbers.utc != 0);
+    writeTime(out_, time.type, numbers, numbers.utc || (isUtcTime && numbers.mindiff == 0));
 }
 
 // ---- Strings ----

@@ -24,7 +24,9 @@ int read(const VyrGlobal* world, const char* text, TimeType type, ClockTime& tim
     const std::int32_t number = time.utc ? zoneUtc : time.minutesAheadOfUtc;
     if (strict && type == TimeType::generalized && number != zoneUtc) return VYR_RC_TIME_RANGE;
 
-    *zone = number;
+    // "+0000" is no local time.
+    const bool isZero = number == 0 && type == TimeType::generalized && TimeText{text, type}.isUniversal();
+    *zone = isZero ? zoneUtc : number;
     const std::int32_t* field = time.fields.data();
     ((*fields = static_cast<Fields>(*field++)), ...);
     return VYR_RC_SUCCESS;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/primitives/digits.hpp"
+#include "values/time/struct_reader.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -11,48 +12,40 @@ namespace {
 // In VyrGlobal.compatFlags: under DER and CER the zone may be written "z".
 constexpr std::uint32_t lowerCaseZone = 0x8000;
 
-constexpr std::uint64_t powerOfTen(std::uint32_t exponent)
+// Of the fields after the year.
+constexpr struct
 {
-    std::uint64_t power = 1;
-    while (exponent-- > 0) power *= 10;
-    return power;
-}
+    Row row;
+    std::int32_t least;
+    std::int32_t most;
+} ranges[] = {{Row::monthOutOfRange, 1, 12},
+              {Row::dayOutOfRange, 1, 31},
+              {Row::hourOutOfRange, 0, 23},
+              {Row::minuteOutOfRange, 0, 59},
+              {Row::secondOutOfRange, 0, 59}};
 
-// The milliseconds that a fraction of an hour, a minute or a second makes. Rounding never carries into the next digit.
-std::uint32_t milliseconds(std::string_view fraction, int lastField)
+// Fast path: most times have the form that all rules take, such as 240229103000Z.
+bool isPlain(std::string_view text, TimeType type)
 {
-    constexpr struct
-    {
-        std::uint32_t mostDigits;
-        std::uint32_t scale; // the unit has factor * 10^scale milliseconds
-        std::uint32_t factor;
-    } units[] = {{8, 5, 36}, {8, 4, 6}, {4, 3, 1}};
-    const auto& [mostDigits, scale, factor] = units[lastField - 3];
-
-    fraction = fraction.substr(0, mostDigits);
-    const auto digits = static_cast<std::uint32_t>(fraction.size());
-    const std::uint64_t product = std::uint64_t{*takeNumber(fraction)} * factor;
-    if (digits <= scale) return static_cast<std::uint32_t>(product * powerOfTen(scale - digits));
-    const std::uint64_t divisor = powerOfTen(digits - scale);
-    const std::uint64_t quotient = product / divisor;
-    const bool up = 2 * (product % divisor) >= divisor && quotient % 10 != 9;
-    return static_cast<std::uint32_t>(quotient + up);
+    const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
+    if (text.size() != yearDigits + 2 * std::size(ranges) + 1 || text.back() != 'Z') return false;
+    const auto digit = [text](std::size_t at) { return static_cast<std::uint32_t>(text[at] - '0'); };
+    for (std::size_t at = 0; at < yearDigits; ++at)
+        if (digit(at) > 9) return false;
+    std::size_t at = yearDigits;
+    for (const auto& [row, least, most] : ranges) {
+        const std::uint32_t tens = digit(at++);
+        const std::uint32_t ones = digit(at++);
+        const auto value = static_cast<std::int32_t>(10 * tens + ones);
+        if (tens > 9 || ones > 9 || value < least || value > most) return false;
+    }
+    return true;
 }
 
 } // namespace
 
 std::optional<FieldFault> findFieldFault(const TimeFields& fields)
 {
-    constexpr struct
-    {
-        Row row;
-        std::int32_t least;
-        std::int32_t most;
-    } ranges[] = {{Row::monthOutOfRange, 1, 12},
-                  {Row::dayOutOfRange, 1, 31},
-                  {Row::hourOutOfRange, 0, 23},
-                  {Row::minuteOutOfRange, 0, 59},
-                  {Row::secondOutOfRange, 0, 59}};
     for (std::size_t i = 0; i < std::size(ranges); ++i) {
         const std::int32_t value = fields[i + 1];
         if (value < ranges[i].least || value > ranges[i].most) return FieldFault{ranges[i].row, value};
@@ -94,14 +87,15 @@ bool TimeText::endsWell(TimeType type) const
 {
     if (!rest.empty()) return false;
     if (zone == 0) return type == TimeType::generalized;
-    return !hasDifference() || (zoneDigits > 0 && zoneHours < 24 && zoneMinutes < 60);
+    return !hasDifference() || isDifferenceValid();
 }
 
 // ---- Checking ----
 
-void checkTimeText(VyrGlobal& world, const char* text, TimeType type)
+void checkTimeText(VyrGlobal& world, std::string_view text, TimeType type)
 {
-    const TimeText time{text ? text : "", type};
+    if (isPlain(text, type)) return;
+    const TimeText time{text, type};
     const bool strict = strictTimes(world.encRules);
     if (time.count < 4) report(world, Row::timeOutOfRange);
     if (strict && time.count < 6) report(world, Row::timeNotUtc);
@@ -129,18 +123,8 @@ bool takeTime(std::string_view& text, TimeType type, VyrTimeStruct& time)
     if (parsed.count < (type == TimeType::generalized ? 3 : 4)) return false;
     if (parsed.decimalMark && (parsed.count < 4 || parsed.fraction.empty())) return false;
     if (parsed.zone == 0 && (type == TimeType::utc || !parsed.rest.empty())) return false;
-    if (parsed.hasDifference() && parsed.zoneDigits != 4) return false;
-
-    std::int16_t* const fields[] = {&time.year, &time.month, &time.day, &time.hour, &time.minute, &time.second};
-    for (std::size_t i = 0; i < parsed.fields.size(); ++i) *fields[i] = static_cast<std::int16_t>(parsed.fields[i]);
-    if (parsed.decimalMark) {
-        const std::uint32_t count = milliseconds(parsed.fraction, parsed.count - 1);
-        time.millisec = static_cast<std::int16_t>(count % 1000);
-        if (parsed.count < 6) time.second = static_cast<std::int16_t>(count / 1000 % 60);
-        if (parsed.count < 5) time.minute = static_cast<std::int16_t>(count / 60000 % 60);
-    }
-    time.utc = parsed.zone == 'Z' || parsed.zone == 'z';
-    time.mindiff = static_cast<std::int16_t>(parsed.minutesAheadOfUtc());
+    if (parsed.hasDifference() && !parsed.isDifferenceValid()) return false;
+    time = toStruct(parsed);
     text = parsed.rest;
     return true;
 }

@@ -1,7 +1,7 @@
 // GeneralizedTime and UTCTime (X.680 46 and 47): texts such as 20240229103000.5Z and 2402291030+0100.
 //
 //     checkTimeText(world, text, type)     coders: reports what is wrong with a value that is kept as text
-//     takeTime(text, type, time)           comparators and XML decoders: from text to VyrTimeStruct
+//     takeTime(text, type, time)           XML coders: from text to VyrTimeStruct
 //     findFieldFault(fieldsOf(time))       coders: is a VyrTimeStruct in range, and if not, what to report
 //
 // All readers use TimeText, which splits a text into its parts without validating it.
@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "core/base/errors.hpp"
+#include "vyr/control_table.h"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 
@@ -26,6 +27,15 @@ enum class TimeType : std::uint8_t
 
 // The time that a character string type holds, by its universal tag: 23 UTCTime, 24 GeneralizedTime.
 constexpr TimeType timeType(std::uint32_t subKind) { return subKind == 23 ? TimeType::utc : TimeType::generalized; }
+
+// UTCTime or GeneralizedTime, held as text.
+constexpr bool holdsClockTime(const VyrTypeEntry& string) { return string.subKind == 23 || string.subKind == 24; }
+
+// The same two, held as VyrTimeStruct.
+constexpr TimeType timeTypeOfStruct(const VyrTypeEntry& type)
+{
+    return type.kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
+}
 
 using TimeFields = std::array<std::int32_t, 6>; // year, month, day, hour, minute, second
 
@@ -50,7 +60,9 @@ struct TimeText
     TimeText(std::string_view text, TimeType type);
 
     bool hasDifference() const { return zone == '+' || zone == '-'; }
+    bool isDifferenceValid() const { return zoneDigits > 0 && zoneHours < 24 && zoneMinutes < 60; }
     std::int32_t minutesAheadOfUtc() const;
+    bool isUniversal() const { return zone != 0 && minutesAheadOfUtc() == 0; } // Z or +0000
 
     // Whether the text ends with a zone that its type allows.
     bool endsWell(TimeType type) const;
@@ -66,7 +78,7 @@ struct TimeText
     std::string_view rest; // trailing text that is not part of the time
 };
 
-void checkTimeText(VyrGlobal& world, const char* text, TimeType type);
+void checkTimeText(VyrGlobal& world, std::string_view text, TimeType type);
 
 // Consumes a time, its fraction rounded to milliseconds. Field ranges are not checked. False when the text does not begin with
 // a time of the type.

@@ -48,8 +48,30 @@ VyrTimeStruct toStruct(const TimeText& text)
     std::int16_t* const fields[] = {&time.year, &time.month, &time.day, &time.hour, &time.minute, &time.second};
     for (int i = 0; i < text.count; ++i) *fields[i] = static_cast<std::int16_t>(text.fields[i]);
     if (!text.fraction.empty() && text.count >= 3) addFraction(time, text.fraction, text.count);
-    time.utc = text.zone == 'Z' || text.zone == 'z';
+    time.utc = text.isUniversal();
     time.mindiff = static_cast<std::int16_t>(text.minutesAheadOfUtc());
+    return time;
+}
+
+ExactTime::ExactTime(TimeText text) : fraction_{text.fraction}, unit_{text.count == 4 ? 3600u : text.count == 5 ? 60u : 1u}
+{
+    text.fraction = {};
+    time_ = toStruct(text);
+}
+
+unsigned ExactTime::digitAt(std::size_t place)
+{
+    if (place < fraction_.size()) carried_ += unit_ * static_cast<unsigned>(fraction_[place] - '0');
+    const unsigned digit = carried_ % 10;
+    carried_ /= 10;
+    return digit;
+}
+
+VyrTimeStruct ExactTime::whole() const
+{
+    VyrTimeStruct time = time_;
+    time.minute = static_cast<std::int16_t>(time.minute + carried_ / 60);
+    time.second = static_cast<std::int16_t>(time.second + carried_ % 60);
     return time;
 }
 

@@ -18,6 +18,8 @@ void check(VyrGlobal& world, const VyrTimeStruct& time, TimeType type)
     if (const auto fault = findFieldFault(fieldsOf(time))) raise(world, fault->row, fault->value);
     const int most = type == TimeType::generalized ? 999 : 0;
     if (time.millisec < 0 || time.millisec > most) raise(world, Row::millisecondOutOfRange, time.millisec);
+    constexpr int minutesOfDay = 24 * 60;
+    if (!time.utc && std::abs(int{time.mindiff}) >= minutesOfDay) raise(world, Row::timeOutOfRange);
 }
 
 } // namespace

@@ -87,12 +87,4 @@ inline const char* endOfRun(const char* at, const char* end, std::uint8_t classe
     return at;
 }
 
-// Without the white space at both ends.
-constexpr std::string_view trimmed(std::string_view text)
-{
-    while (!text.empty() && isOf(text.front(), spaceOctet)) text.remove_prefix(1);
-    while (!text.empty() && isOf(text.back(), spaceOctet)) text.remove_suffix(1);
-    return text;
-}
-
 } // namespace vyr::xml

@@ -29,4 +29,12 @@ constexpr bool isXmlSpace(std::uint32_t character)
 }
 constexpr bool isAllXmlSpace(std::string_view text) { return text.find_first_not_of(xmlSpaces) == text.npos; }
 
+// Without the white space at both ends.
+constexpr std::string_view trimmed(std::string_view text)
+{
+    while (!text.empty() && isXmlSpace(text.front())) text.remove_prefix(1);
+    while (!text.empty() && isXmlSpace(text.back())) text.remove_suffix(1);
+    return text;
+}
+
 } // namespace vyr

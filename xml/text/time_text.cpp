@@ -4,6 +4,7 @@
 
 #include "coder/scratch.hpp"
 #include "values/time/iso_time.hpp"
+#include "values/time/struct_reader.hpp"
 
 namespace vyr {
 namespace {
@@ -12,6 +13,15 @@ StructText textOf(XmlWriter& out, const VyrTimeStruct& time, TimeType type)
 {
     if (out.world().encRules == VYR_CXER && !time.utc) raise(out.world(), Row::timeNotUtc);
     return {out.world(), time, type, {.isChecked = !out.has(NOCONSTRAIN), .isStrict = false, .keepsSeconds = true}};
+}
+
+// Whether a VyrTimeStruct can't hold all of a text's fraction.
+bool isRounded(const TimeText& text)
+{
+    ExactTime time{text};
+    unsigned beyondMilliseconds = 0;
+    for (std::size_t place = time.places(); place-- > 3;) beyondMilliseconds |= time.digitAt(place);
+    return beyondMilliseconds != 0;
 }
 
 } // namespace
@@ -30,16 +40,18 @@ void writeTimeText(XmlWriter& out, std::string_view text, TimeType type)
     if (!takeTime(rest, type, time) || !rest.empty()) raise(out.world(), Row::timeOutOfRange);
 
     const TimeText parts{text, type};
-    const std::string_view fraction = parts.fraction.substr(0, parts.fraction.find_last_not_of('0') + 1);
-    if (parts.count < 6 || fraction.size() <= 3) {
+    const bool hasSeconds = parts.count == 6;
+    if (!isRounded(parts) || (!hasSeconds && out.world().encRules == VYR_CXER)) {
         writeTime(out, time, type);
         return;
     }
 
     // The struct holds milliseconds only: a finer fraction goes between its seconds and its zone.
     constexpr std::size_t upToSeconds = 14;
+    const std::string_view fraction = parts.fraction.substr(0, parts.fraction.find_last_not_of('0') + 1);
     time.millisec = 0;
     const StructText whole = textOf(out, time, type);
+    if (!hasSeconds) return out.put(text);
     out.putBetween(text.substr(0, upToSeconds), ".", fraction);
     out.putFew(whole.octets().subspan(upToSeconds));
 }

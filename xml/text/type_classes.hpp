@@ -16,15 +16,6 @@ constexpr bool isRelativeOidIri(const VyrTypeEntry& string) { return string.subK
 constexpr bool holdsIri(const VyrTypeEntry& string) { return isOidIri(string) || isRelativeOidIri(string); }
 constexpr bool holdsUtf8(const VyrTypeEntry& string) { return isUtf8String(string) || holdsIri(string); }
 
-// UTCTime or GeneralizedTime, held as text.
-constexpr bool holdsClockTime(const VyrTypeEntry& string) { return string.subKind == 23 || string.subKind == 24; }
-
-// The same two, held as VyrTimeStruct.
-constexpr TimeType timeTypeOfStruct(const VyrTypeEntry& type)
-{
-    return type.kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
-}
-
 // An open type that is bound to one PDU, by the DeferDecoding directive.
 constexpr bool isDeferred(const VyrTypeEntry& type)
 {

@@ -114,5 +114,17 @@ TEST(PrintValue, EveryKindInEveryForm)
     });
 }
 
+// The same zone as encoders send.
+TEST(PrintValue, TimesInUtc)
+{
+    TableBuilder types;
+    World world(types.pdu(types.utcTime().as<VyrTimeStruct>()).pdu(types.generalizedTime().as<VyrTimeStruct>()));
+    const VyrTimeStruct marked{24, 2, 29, 10, 30, 0, 0, 60, 1}, unmarked{24, 2, 29, 10, 30, 0, 0, 0, 0};
+    EXPECT_EQ(printed(world, 1, &marked), "\"240229103000Z\"");
+    EXPECT_EQ(printed(world, 1, &unmarked), "\"240229103000Z\"");
+    EXPECT_EQ(printed(world, 2, &marked), "\"00240229103000.000Z\"");
+    EXPECT_EQ(printed(world, 2, &unmarked), "\"00240229103000.000\"");
+}
+
 } // namespace
 } // namespace vyr::test

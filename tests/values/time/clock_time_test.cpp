@@ -16,7 +16,7 @@ constexpr TimeType utc = TimeType::utc;
 
 using Messages = std::vector<Message>;
 
-Messages faultsOf(const char* text, TimeType type, std::uint32_t rules, std::uint32_t compatibility = 0)
+Messages faultsOf(std::string_view text, TimeType type, std::uint32_t rules, std::uint32_t compatibility = 0)
 {
     ListeningWorld world;
     world.encRules = rules;
@@ -26,7 +26,7 @@ Messages faultsOf(const char* text, TimeType type, std::uint32_t rules, std::uin
 }
 
 // For cases with one fault. The code that a call would end with depends on the first message.
-Message faultOf(const char* text, TimeType type, std::uint32_t rules)
+Message faultOf(std::string_view text, TimeType type, std::uint32_t rules)
 {
     const Messages messages = faultsOf(text, type, rules);
     return messages.empty() ? Message{} : messages[0];
@@ -59,7 +59,6 @@ TEST(ClockTime, ATextIsCheckedByItsTypeAndTheRules)
         {"20240229Z", gen, notTime, notTime},
         {"2024", gen, notTime, notTime},
         {"", gen, notTime, notTime},
-        {nullptr, gen, notTime, notTime},
         {"2402291030Z", gen, {Row::monthOutOfRange, 29}, notUtc}, // the year 2402
         {"20240229103000Zx", gen, notTime, notTime},
         {"20240229103000x", gen, notTime, notTime},
@@ -86,11 +85,10 @@ TEST(ClockTime, ATextIsCheckedByItsTypeAndTheRules)
         {"241329103000Z", utc, {Row::monthOutOfRange, 13}, {Row::monthOutOfRange, 13}},
     };
     for (const auto& [text, type, ber, der] : cases) {
-        const std::string_view name = text ? text : "NULL";
-        EXPECT_EQ(faultOf(text, type, VYR_BER), ber) << name;
-        EXPECT_EQ(faultOf(text, type, VYR_XER), ber) << name;
-        EXPECT_EQ(faultOf(text, type, VYR_DER), der) << name;
-        EXPECT_EQ(faultOf(text, type, VYR_CER), der) << name;
+        EXPECT_EQ(faultOf(text, type, VYR_BER), ber) << text;
+        EXPECT_EQ(faultOf(text, type, VYR_XER), ber) << text;
+        EXPECT_EQ(faultOf(text, type, VYR_DER), der) << text;
+        EXPECT_EQ(faultOf(text, type, VYR_CER), der) << text;
     }
 }
 
@@ -132,6 +130,9 @@ TEST(ClockTime, FromTextToStructure)
         {"20240229Z", gen, "2024-2-29 0:0:0.0Z"},
         {"2024022910-0130", gen, "2024-2-29 10:0:0.0 -90"},
         {"2024022910+0130", gen, "2024-2-29 10:0:0.0 90"},
+        {"2024022910-01", gen, "2024-2-29 10:0:0.0 -60"},
+        {"2024022910+0000", gen, "2024-2-29 10:0:0.0Z"}, // without a zone it would be local time
+        {"2024022910-00", gen, "2024-2-29 10:0:0.0Z"},
         {"2024022910zabc", gen, "2024-2-29 10:0:0.0Z left: abc"},
         {"2024022910+01305", gen, "2024-2-29 10:0:0.0 90 left: 5"},
         {"20249999999999", gen, "2024-99-99 99:99:99.0"},
@@ -140,6 +141,7 @@ TEST(ClockTime, FromTextToStructure)
         {"20240229103015.001", gen, "2024-2-29 10:30:15.1"},
         {"20240229103015.0005", gen, "2024-2-29 10:30:15.1"},
         {"20240229103015.0004999", gen, "2024-2-29 10:30:15.0"},
+        {"20240229103015.1299", gen, "2024-2-29 10:30:15.130"},
         {"20240229103015.9999", gen, "2024-2-29 10:30:15.999"},
         {"202402291030.25", gen, "2024-2-29 10:30:15.0"},
         {"202402291030.00001", gen, "2024-2-29 10:30:0.1"},
@@ -155,8 +157,9 @@ TEST(ClockTime, FromTextToStructure)
         {"202402291", gen, "no time"},
         {"2024022910.", gen, "no time"},
         {"20240229.5", gen, "no time"},
-        {"2024022910+01", gen, "no time"},
-        {"2024022910+01x0", gen, "no time"},
+        {"2024022910+", gen, "no time"},
+        {"2024022910+2400", gen, "no time"},
+        {"2024022910+0160", gen, "no time"},
         {"2024022910 ", gen, "no time"},
         {"2402291030", utc, "no time"},
         {"2402291030.5Z", utc, "no time"},

@@ -170,7 +170,12 @@ TEST(XerDecoder, readsTimesAndIdentifiers)
     DecodeCases cases{"XER"};
     TableBuilder& t = cases.types;
     cases.accept(t.generalizedTime(), " 20240229103000.5+0130\n", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 500, 90, 0});
+    cases.accept(t.generalizedTime(), "20240229103000+01", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 0, 60, 0});
+    cases.accept(t.generalizedTime(), "20240229103000+0000", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 0, 0, 1});
+    cases.refuse<VyrTimeStruct>(t.generalizedTime(), "20240229103000+2400", 5, "D0155E");
     cases.refuse<VyrTimeStruct>(t.utcTime(), "991331235959Z", 12, "Month = 13");
+    cases.accept(t.time(), "\n  10:30\n", const_cast<char*>("10:30"));
+    cases.accept(t.date(), " 2024-02-29", const_cast<char*>("2024-02-29"));
     for (const char* const content : {"", cases.emptyTag, "991231235959Zx"})
         cases.refuse<VyrTimeStruct>(t.utcTime(), content, 5, "D0155E");
 
@@ -211,7 +216,12 @@ TEST(XerDecoder, holdsCxerToItsOneForm)
                                                          {"20240229240000Z", "midnight"},
                                                          {"20240229103000,5Z", "decimal point"},
                                                          {"20240229103000.50Z", "trailing zeroes"}};
-    for (const auto& [content, rule] : times) cases.refuse<VyrTimeStruct>(t.generalizedTime(), content, 5, rule);
+    for (const auto& [content, rule] : times) {
+        cases.refuse<VyrTimeStruct>(t.generalizedTime(), content, 5, rule);
+        cases.refuse<Text>(t.generalizedTime(), content, 5, rule);
+    }
+    cases.refuse<char*>(t.generalizedTime(), "20240229103000+01", 5, "end with Z");
+    cases.refuse<char*>(t.time(), "10:30 ", 12, "D0012S");
 
     for (const char* const content : {" 1", "1\n"})
         cases.refuse<std::int8_t>(t.integer(), content, 5, "whitespace not allowed");

@@ -192,10 +192,18 @@ TEST(XerEncoder, writesTimes)
     cases.refuse(g, VyrTimeStruct{2024, 13, 5, 14, 7, 9, 0, 0, 1}, 12, "Month = 13");
     cases.add(g, text("2024030514,5Z"), "<T>20240305143000Z</T>");
     cases.add(g, text("20240305140759.999990Z"), "<T>20240305140759.99999Z</T>");
+    cases.add(g, text("2024030514.1234Z"), "<T>20240305140724.24Z</T>");
+    cases.add(g, text("2024030514.33333333Z"), "<T>2024030514.33333333Z</T>", "<T>20240305142000Z</T>");
+    cases.add(g, text("202403051407+0000"), "<T>20240305140700Z</T>");
+    cases.add(g, text("2024030514-01"), "<T>20240305140000-0100</T>", notUtc);
+    cases.add(g, pointingTo("2024030514-01"), "<T>2024030514-01</T>", notUtc);
     cases.add(u, text("2403051407+0100"), "<T>240305140700+0100</T>", notUtc);
     cases.refuse(g, text("20240305140709Z<"), 12, "E0012S");
     cases.add(t.timeOfDay(), text("10:00:00"), "<TIME_OF_DAY>10:00:00</TIME_OF_DAY>");
     cases.add(t.time().named("T"), text("10:00:00,5+01:00"), "<T>10:00:00,5+01:00</T>", "<T>10:00:00.5+01</T>");
+    cases.add(t.time().named("T"), text("+2024"), "<T>+2024</T>", "<T>2024</T>");
+    cases.add(t.time().named("T"), text("12024"), "<T>12024</T>", "<T>+12024</T>");
+    cases.add(t.time().named("T"), text("25:00"), "<T>25:00</T>", XerCases::Outcome{12, "E0012S"});
     cases.run(0, [](World& world) { vyrSetCompatibilityFlags(&world, 0x6); }); // short times, for the binary rules only
 }
 

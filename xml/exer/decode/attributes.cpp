@@ -57,7 +57,7 @@ std::size_t Structure::findAttribute(const xml::Name& name) const
 
 void Structure::readNil(xml::Attribute& attribute)
 {
-    const std::string_view value = xml::trimmed(scanner_.expandedValue(attribute));
+    const std::string_view value = trimmed(scanner_.expandedValue(attribute));
     isNil_ = value == "true" || value == "1";
     if (!isNil_ && value != "false" && value != "0") scanner_.fail(Row::exerBadNil);
     if (isNil_ && type_.info.nilIndex() != none) seen_[type_.info.nilIndex()] = 1;

@@ -110,7 +110,7 @@ private:
         if (takeNamed(text)) return;
         if (isEnumerated()) return takeUnknown(text);
 
-        std::string_view rest = xml::trimmed(text.text);
+        std::string_view rest = trimmed(text.text);
         spelling_.isNegative = rest.starts_with('-');
         if (spelling_.isNegative || rest.starts_with('+')) rest.remove_prefix(1);
         for (const char digit : rest) {

@@ -166,8 +166,7 @@ bool isTime(const TypePlan& type)
     time.place();
     if (!frame.has(isItem)) decoder.scanner.skipSpace();
     if (frame.type.plan->family == Family::timeText || decoder.has(NOCONSTRAIN)) return;
-    *decoder.text.extend(1) = 0;
-    checkTimeText(decoder.world, time.text.view().data(), timeType(frame.type.entry().subKind));
+    checkTimeText(decoder.world, time.text.view(), timeType(frame.type.entry().subKind));
 }
 
 void readString(ValueFrame& frame)

@@ -57,7 +57,7 @@ bool restrictsSpace(const ValueFrame& frame)
     constexpr std::uint32_t utcTimeTag = 23;
     if (holdsIri(entry)) checkIri(world, frame.item.text(), iriForm(entry.subKind));
     if (holdsClockTime(entry) && frame.type.plan->form == Form::text)
-        checkTimeText(world, frame.item.text().data(), entry.subKind == utcTimeTag ? TimeType::utc : TimeType::generalized);
+        checkTimeText(world, frame.item.text(), entry.subKind == utcTimeTag ? TimeType::utc : TimeType::generalized);
 }
 
 inline void writeNarrow(ValueFrame& frame, int base64Variant, int textVariant)

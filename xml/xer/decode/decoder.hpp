@@ -112,6 +112,9 @@ Octets readHexDigits(Decoder& decoder);
 // The text from the current token on, up to white space or a tag. Row::xmlValueExpected for more than longest characters.
 std::string_view readWord(Decoder& decoder, const Type& type, std::size_t longest);
 
+// Fails unless a GeneralizedTime or UTCTime has the only form that CXER allows.
+void checkCanonicalForm(Decoder& decoder, const TimeText& time);
+
 // Decimal digits from the current token on; none give 0. Raises Row::unsignedTooLong beyond 64 bits.
 [[gnu::always_inline]] inline std::uint64_t readNumber(Decoder& decoder)
 {

@@ -103,11 +103,16 @@ void readClockTime(Decoder& decoder, const Type& type, std::uint8_t* place)
     const TimeType timeType = timeTypeOfStruct(*type.entry);
     VyrTimeStruct time{};
     if (std::string_view rest = text; !takeTime(rest, timeType, time) || !rest.empty()) decoder.refuseValue(type);
-    if (const auto broken = input.isCanonical ? brokenRule(TimeText{text, timeType}) : std::nullopt) input.fail(*broken);
+    if (input.isCanonical) checkCanonicalForm(decoder, {text, timeType});
     if (const auto wrong = findFieldFault(fieldsOf(time)); wrong && !decoder.has(NOCONSTRAIN))
         input.fail(wrong->row, wrong->value);
     store<VyrTimeStruct>(Target{decoder, type, place}.at(), time);
     input.finishWord();
+}
+
+void checkCanonicalForm(Decoder& decoder, const TimeText& time)
+{
+    if (const auto broken = brokenRule(time)) decoder.input.fail(*broken);
 }
 
 void readNotSupported(Decoder& decoder, const Type&, std::uint8_t*) { decoder.input.fail(Row::notImplementedYet); }

@@ -100,16 +100,17 @@ std::optional<std::uint32_t> readCharacter(Reader& input, const Type& type)
 {
     VyrGlobal& world = decoder.world;
     const std::uint32_t tagNumber = type.entry->subKind;
-    if (decoder.has(NOCONSTRAIN) || type.form == Form::fixed || type.unit != Unit::octet) return;
-    if (type.family == Family::timeText) {
+    if (decoder.has(NOCONSTRAIN) || type.unit != Unit::octet) return;
+    if (holdsClockTime(*type.entry)) {
+        const TimeType which = timeType(tagNumber);
+        if (type.form == Form::text || type.form == Form::varying) checkTimeText(world, asText(text), which);
+        if (decoder.input.isCanonical) checkCanonicalForm(decoder, {asText(text), which});
+    } else if (type.form == Form::fixed) {
+        return;
+    } else if (type.family == Family::timeText) {
         if (decoder.input.isCanonical) checkCanonicalTime(world, asText(text));
     } else if (holdsIri(*type.entry)) {
         checkIri(world, asText(text), iriForm(tagNumber));
-    } else if (holdsClockTime(*type.entry) && type.form != Form::pointer) {
-        Scratch terminated{world};
-        terminated.append(text);
-        *terminated.extend(1) = 0;
-        checkTimeText(world, asText(terminated.octets()).data(), timeType(tagNumber));
     }
 }
 
@@ -128,6 +129,10 @@ void readCharacters(Decoder& decoder, const Type& type, std::uint8_t* place)
         if (!isPlain) {
             text = gather(decoder, type, text);
             units = text.size() / widthOf(type);
+        }
+        if (type.family == Family::timeText && !input.isCanonical) {
+            text = asOctets(trimmed(asText(text)));
+            units = text.size();
         }
         // A text of blanks in a fixed array is written without them.
         if (units == 0 && (type.form != Form::fixed || type.capacity == 0)) input.refuseIfCanonical(Canonical::emptyElement);

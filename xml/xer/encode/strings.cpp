@@ -16,8 +16,15 @@ namespace {
     if (!string.out.has(NOCONSTRAIN) || (text.empty() && form == Iri::relative)) checkIri(string.out.world(), text, form);
 }
 
+[[gnu::noinline]] void writeClockTime(const Element& string, std::string_view text)
+{
+    string.writeElement([&] { writeTimeText(string.out, text, timeType(string.type->entry().subKind)); });
+}
+
 [[gnu::always_inline]] inline void writeText(const Element& string, std::span<const std::uint8_t> text)
 {
+    if (string.out.isCanonical && holdsClockTime(string.type->entry())) [[unlikely]]
+        return writeClockTime(string, asText(text));
     if (text.empty()) return string.writeEmpty();
     string.writeElement([&] { writeCharacters(string.out, text, holdsUtf8(string.type->entry()), string.out.style); });
 }
@@ -27,12 +34,6 @@ namespace {
     if (holdsIri(string.type->entry())) [[unlikely]]
         checkIriText(string, asText(octetsOf(text)));
     writeText(string, octetsOf(text));
-}
-
-// Only a duration, a decimal comma or a time difference can be written in more than one way.
-bool mayHaveOtherForms(std::string_view time)
-{
-    return time.find_first_of("P,") != time.npos || time.find_first_of("+-", 1) != time.npos;
 }
 
 [[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
@@ -103,11 +104,10 @@ void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
     const Value value = frame->value();
     const Piece piece = onlyPiece(value, Form::text);
     const std::string_view text = asText(octetsOf(piece));
-    if (value.type.kind == VYR_KIND_TIME && out.isCanonical && mayHaveOtherForms(text))
-        return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
-    if (holdsClockTime(value.type) && !text.empty())
-        return frame->writeElement([&] { writeTimeText(out, text, timeType(value.type.subKind)); });
+    if (holdsClockTime(value.type) && !text.empty()) return writeClockTime(*frame, text);
     checkLength(out, *frame->type, piece.length);
+    if (value.type.kind == VYR_KIND_TIME && out.isCanonical)
+        return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
     writeCheckedText(*frame, piece);
 }
 
