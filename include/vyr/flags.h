@@ -22,39 +22,38 @@ enum VyrEncodingRules
 };
 
 /* vyrSetEncodingFlags, vyrSetDecodingFlags */
-#define VYR_IGNORE_PDU_TAG 0x1        /* BER decoder: accept any outermost tag, unless a list of tags chooses the PDU */
-#define VYR_DEBUGPDU 0x2              /* print a trace of the encoding, and all error messages */
-#define VYR_BUFFER_PROVIDED 0x4       /* set by vyrEncode and vyrDecode when the caller provides the memory */
-#define VYR_RESTRAIN 0x8              /* decoder: limit the value's memory to vyrSetDecodingLength, set before each decode */
-#define VYR_DEFINITE 0x10             /* BER encoder: definite lengths */
-#define VYR_INDEFINITE 0x20           /* BER encoder: indefinite lengths */
-#define VYR_DETERMINE_ENC_LENGTH 0x40 /* encoder: count the octets, write none */
-#define VYR_FRONT_ALIGN 0x80          /* BER encoder, definite lengths: start at the front of the caller's buffer */
-#define VYR_BACK_ALIGN 0x100          /* BER encoder, indefinite lengths: end at the back of the caller's buffer */
-#define VYR_TRAPPING 0x200            /* despite its name: do NOT trap memory faults; see VYR_TRAP_ACCESS_VIOLATIONS */
-#define VYR_RELAXED 0x400             /* decoder: accept non-minimal encodings; ignored under DER and CER */
-#define VYR_NOCONSTRAIN 0x800         /* do not check constraints */
-#define VYR_OBJECT_HANDLE 0x1000      /* tells the memory manager that a data pointer may be a marked object */
-#define VYR_AUTOMATIC_ENCDEC 0x2000   /* also encode and decode the contents of open types */
-#define VYR_PRINT_MESSAGES 0x4000     /* print all error messages */
-#define VYR_SKIP_UNKNOWN_XML 0x10000  /* E-XER decoder: skip unknown elements and attributes */
-#define VYR_TRAP_ACCESS_VIOLATIONS 0x20000 /* a bad pointer in a value ends the call with code 14, not the process */
-#define VYR_DONT_FREE_ENCODED 0x40000      /* decoder: keep an open type's encoding; see docs/security.md */
-#define VYR_DONT_DO_ENCODED 0x80000        /* copying, comparing: ignore the encoded form of open and contained types */
-#define VYR_DONT_DO_DECODED 0x100000       /* copying, comparing: ignore their decoded form */
-#define VYR_SMART_POINTER 0x200000         /* set by the library for the memory manager, see memory_manager.h */
+#define VYR_IGNORE_PDU_TAG 0x1              /* BER decoder: accept any outermost tag, unless a list of tags chooses the PDU */
+#define VYR_DEBUGPDU 0x2                    /* print a trace of the encoding, and all error messages */
+#define VYR_BUFFER_PROVIDED 0x4             /* set by vyrEncode and vyrDecode when the caller provides the memory */
+#define VYR_RESTRAIN 0x8 /* decoder: limit the value's memory to vyrSetDecodingLength, set before each decode */
+#define VYR_DEFINITE 0x10                   /* BER encoder: definite lengths */
+#define VYR_INDEFINITE 0x20                 /* BER encoder: indefinite lengths */
+#define VYR_DETERMINE_ENC_LENGTH 0x40       /* encoder: count the octets, write none */
+#define VYR_FRONT_ALIGN 0x80                /* BER encoder, definite lengths: start at the front of the caller's buffer */
+#define VYR_BACK_ALIGN 0x100                /* BER encoder, indefinite lengths: end at the back of the caller's buffer */
+#define VYR_TRAPPING 0x200                  /* despite its name: do NOT trap memory faults; see VYR_TRAP_ACCESS_VIOLATIONS */
+#define VYR_RELAXED 0x400                   /* decoder: accept non-minimal encodings; ignored under DER and CER */
+#define VYR_NOCONSTRAIN 0x800               /* do not check constraints */
+#define VYR_OBJECT_HANDLE 0x1000            /* tells the memory manager that a data pointer may be a marked object */
+#define VYR_AUTOMATIC_ENCDEC 0x2000         /* also encode and decode the contents of open types */
+#define VYR_PRINT_MESSAGES 0x4000           /* print all error messages */
+#define VYR_SKIP_UNKNOWN_XML 0x10000        /* E-XER decoder: skip unknown elements and attributes */
+#define VYR_TRAP_ACCESS_VIOLATIONS 0x20000  /* a bad pointer in a value ends the call with code 14, not the process */
+#define VYR_DONT_FREE_ENCODED 0x40000       /* decoder: keep an open type's encoding; see docs/security.md */
+#define VYR_DONT_DO_ENCODED 0x80000         /* copying, comparing: ignore the encoded form of open and contained types */
+#define VYR_DONT_DO_DECODED 0x100000        /* copying, comparing: ignore their decoded form */
+#define VYR_SMART_POINTER 0x200000          /* set by the library for the memory manager, see memory_manager.h */
 #define VYR_DEFER 0x400000 /* encoder: a deferred value (kinds 64, 65) without an encoding is encoded from its decoded form */
-#define VYR_IGNORE_DEFER_DECODING 0x400000      /* decoder: decode deferred values instead of keeping their encoding */
+#define VYR_IGNORE_DEFER_DECODING 0x400000  /* decoder: decode deferred values instead of keeping their encoding */
 #define VYR_STRICT_CONSTRAINT_CHECKING 0x800000 /* also check extensible constraints; decoders ignore it */
-#define VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT 0x1000000 /* encoder: accept a value that is in no extensible object set \
-                                                               */
-#define VYR_COMPACT_XER_ENCODING 0x2000000                    /* XML encoder: no line breaks, no indentation */
-#define VYR_NO_XML_DECLARATION 0x4000000                      /* XML encoder: no <?xml ...?> */
-#define VYR_STRICT_PER_ENCODING_OF_DEFAULT_VALUES 0x8000000   /* PER encoder: omit simple components that equal their DEFAULT */
-#define VYR_CHECK_STORED_XML 0x10000000 /* XML encoder: check that the stored XML of an open type is well-formed */
+#define VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT 0x1000000 /* encoder: accept a value that is in no extensible object set */
+#define VYR_COMPACT_XER_ENCODING 0x2000000  /* XML encoder: no line breaks, no indentation */
+#define VYR_NO_XML_DECLARATION 0x4000000    /* XML encoder: no <?xml ...?> */
+#define VYR_STRICT_PER_ENCODING_OF_DEFAULT_VALUES 0x8000000 /* PER encoder: omit simple components that equal their DEFAULT */
+#define VYR_CHECK_STORED_XML 0x10000000     /* XML encoder: check that the stored XML of an open type is well-formed */
 #define VYR_STRICT_ENCODING_DECODING_RULES 0x20000000 /* decoder: stricter checks; they do not enforce DER or CER */
-#define VYR_COMPRESS 0x40000000                       /* compress the output, decompress the input; see compression.h */
-#define VYR_DECLARE_ALL_NAMESPACES 0x80000000u        /* E-XER encoder: the root element also declares unused namespaces */
+#define VYR_COMPRESS 0x40000000             /* compress the output, decompress the input; see compression.h */
+#define VYR_DECLARE_ALL_NAMESPACES 0x80000000u /* E-XER encoder: the root element also declares unused namespaces */
 
 /* The same flags without the prefix; comments and documents use these names. */
 #ifndef VYR_PREFIXED_NAMES_ONLY
