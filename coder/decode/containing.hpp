@@ -10,18 +10,12 @@
 #include "coder/decode/input.hpp"
 #include "coder/decode/value_builder.hpp"
 #include "core/base/undo.hpp"
+#include "core/notes/waiting.hpp"
 #include "core/table/types.hpp"
 #include "vyr/flags.h"
 #include "vyr/open_types.h"
 
 namespace vyr {
-
-// Where the contents stand in a text, for messages.
-struct TextPosition
-{
-    std::uint32_t line = 0;
-    std::uint32_t column = 0;
-};
 
 // The outcome of decoding the contents. A failure is raised only after the decoder's input is reopened, because a decoder that
 // tries alternatives continues reading.

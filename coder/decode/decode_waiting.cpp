@@ -43,6 +43,8 @@ Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, in
     std::uint32_t state = block.state | VYR_STATE_DEFERRED_NESTED;
     if (world.decFlags & COMPRESS) state |= VYR_STATE_STORED_ENCODING;
     const Restore blockState{block.state, state};
+    const Restore errorLine{block.errorLine, openType.text.line};
+    const Restore errorColumn{block.errorColumn, openType.text.column};
     const PathForNested path{world};
     const auto rules = static_cast<std::int32_t>(openType.rules);
     ErrorHook noHook{};

@@ -27,11 +27,12 @@ public:
     {
     }
 
-    // The PDU number that a component relation gives; 0 when it is not known, or not yet. For VYR_KIND_OPEN_TYPE.
-    int findContents() const
+    // The PDU number that a component relation gives; 0 when it is not known, or not yet. For VYR_KIND_OPEN_TYPE. text: where
+    // the contents begin, for messages about what is decoded later.
+    int findContents(TextPosition text = {}) const
     {
         const Place place = builder_.placeOf(target_.at());
-        return vyr::findContents(builder_.world, type_, place.block, place.offset);
+        return vyr::findContents(builder_.world, type_, place.block, place.offset, text);
     }
 
     void setPdu(int pdu) const

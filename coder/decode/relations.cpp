@@ -78,10 +78,11 @@ int contentsOf(VyrGlobal& world, const WaitingOpenType& openType)
     return selectPdu(world, *openType.constraint, block.at() ? block.at() + place.offset : nullptr);
 }
 
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset)
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text)
 {
     if (!followsRelations(world)) return 0;
-    const WaitingOpenType openType = describe(world, type, {block, offset});
+    WaitingOpenType openType = describe(world, type, {block, offset});
+    openType.text = text;
     if (!openType.constraint) return 0;
     if (!hasToWait(world, openType)) return contentsOf(world, openType);
     wait(world, openType);

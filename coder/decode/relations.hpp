@@ -19,6 +19,7 @@
 #include <cstdint>
 
 #include "coder/decode/value_builder.hpp"
+#include "core/notes/waiting.hpp"
 #include "vyr/flags.h"
 #include "vyr/open_types.h"
 
@@ -69,7 +70,7 @@ inline void noteComponent(const ValueBuilder& builder, const ComponentPlan& comp
 }
 
 // The PDU number of what an open type holds; 0 when it is not known, or not yet.
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {});
 
 // Also frees the scopes. The encodings that have become superfluous are freed by vyrFreeEncodedTypesList(world, true), when the
 // whole call has succeeded.

@@ -7,6 +7,13 @@
 
 namespace vyr {
 
+// In a text; line 0 when the input is none.
+struct TextPosition
+{
+    std::uint32_t line = 0;
+    std::uint32_t column = 0;
+};
+
 struct WaitingOpenType
 {
     Place place;
@@ -23,7 +30,8 @@ struct WaitingOpenType
     bool hadErrorHook;
     std::uint32_t rules;
     std::uint32_t depth;     // of SETs and SEQUENCEs
-    VyrFrame* path;          // for messages
+    TextPosition text;       // for messages: of the contents
+    VyrFrame* path;          // likewise
     std::size_t stepsBefore; // Paths::steps() before path was saved
 
     std::uint32_t next; // in the order of decoding

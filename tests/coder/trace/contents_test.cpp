@@ -32,6 +32,13 @@ struct Item
     Contained<Cause> wrapped;
 };
 
+// The same with the id behind the value.
+struct Trailer
+{
+    VyrOpenTypeValue value;
+    std::int32_t id;
+};
+
 class TracedContents : public UnderRules
 {
 protected:
@@ -51,7 +58,11 @@ protected:
             {types_.field("id", integer, &Item::id),
              types_.field("value", types_.openType().constrained(selectedBy(all, "Type", {{item, "id", "id"}})), &Item::value),
              types_.field("wrapped", types_.containing(types_.octetString(), cause), &Item::wrapped)});
-        types_.pdu(cause).pdu(item);
+        const Type trailer = types_.sequence<Trailer>("Trailer");
+        trailer.fields({types_.field("value", types_.openType().constrained(selectedBy(all, "Type", {{trailer, "id", "id"}})),
+                                     &Trailer::value),
+                        types_.field("id", integer, &Trailer::id)});
+        types_.pdu(cause).pdu(item).pdu(trailer);
         world_.emplace(types_, linkOf(rules(), types_));
         static constexpr std::uint16_t closed[] = {0};
         vyrInitObjectSetInfo(&*world_, closed);
@@ -95,6 +106,17 @@ TEST_P(TracedContents, areNoComponentWithoutAName)
     ASSERT_NE(world_->code(), 0);
     EXPECT_THAT(world_->message(), HasSubstr("field 'text'"));
     EXPECT_THAT(world_->message(), Not(HasSubstr("field #0")));
+}
+
+// Also when they wait for the id, and are decoded from a copy.
+TEST_P(TracedContents, haveTheirLineOfTheDocument)
+{
+    if (!rules().has(Rules::isXml) || rules().number == VYR_CXER) GTEST_SKIP() << "has no lines";
+    constexpr std::string_view document =
+        "<Trailer>\n<value>\n\n<Cause>\n<code>seven</code><text/>\n</Cause></value>\n<id>1</id>\n</Trailer>";
+    printedBy(*world_,
+              [&] { EXPECT_FALSE(world_->decode<Trailer>(rules().number, Octets(document.data(), document.size()))); });
+    EXPECT_THAT(world_->message(), HasSubstr("at line 5 "));
 }
 
 INSTANTIATE_TEST_SUITE_P(, TracedContents, testing::ValuesIn(allRules()), nameOfRules);

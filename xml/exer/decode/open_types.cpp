@@ -91,7 +91,8 @@ void readOpenType(ValueFrame& frame, bool isBase64)
     if (frame.type.plan->family != Family::openType) return placeString(decoder.builder, *frame.type.plan, frame.place, kept());
 
     const OpenTypeTarget target{decoder.builder, type, frame.place};
-    if (const int pdu = isOpenType && (isBase64 || scanner.isTag()) ? target.findContents() : 0) {
+    const InputPosition start = scanner.isTag() ? scanner.tag().name.position : InputPosition{};
+    if (const int pdu = isOpenType && (isBase64 || scanner.isTag()) ? target.findContents({start.line, start.column}) : 0) {
         const bool isElement = scanner.isTag();
         target.setDecoded(isElement ? readNestedPdu(decoder, pdu) : readBase64Pdu(frame, pdu));
         target.setPdu(pdu);

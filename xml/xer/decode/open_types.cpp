@@ -91,7 +91,7 @@ void readAny(Decoder& decoder, const Type& type, std::uint8_t* place)
 void readUnboundOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const OpenTypeTarget target{decoder, *type.entry, place};
-    if (const int pdu = decoder.input.token == Token::opening ? target.findContents() : 0) {
+    if (const int pdu = decoder.input.token == Token::opening ? target.findContents(decoder.input.textPosition()) : 0) {
         target.setDecoded(readContents(decoder, pdu, decoder.typeOf(contentsType(decoder.world, pdu))));
         target.setPdu(pdu);
         decoder.input.look();
