@@ -1,5 +1,6 @@
 #include "coder/encode/contained.hpp"
 
+#include <algorithm>
 #include <cstring>
 #include <limits>
 #include <utility>
@@ -31,7 +32,8 @@ public:
         vyrSetActiveMemoryHandle(&world_, vyrGetActiveMemoryHandle(&outer));
 
         VyrWorldBlock& block = *world_.block;
-        block.nestedCall = 1;
+        // The depth, for encodings that grow at each level.
+        block.nestedCall = static_cast<std::uint8_t>(std::min(outer.block->nestedCall + 1, 255));
         block.outerFrames = outer.frames;
         block.pduOverride = &outer.pduNumber;
         world_.traceLevel = outer.traceLevel + 1;

@@ -303,6 +303,9 @@ void openTypes(Documents& d)
     const Type octets = t.octetString();
     const Contained<int> decoded{{}, five};
     d.addOneWay("CONTAINING", t.containing(octets, inner), decoded, R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
+    d.refuse("no item of a LIST", t.sequenceOf(t.containing(octets, inner)).list(), d.list({decoded}), 5, "0175E");
+    d.refuse("nor an open type", t.sequenceOf(t.openType()).list(), d.list({VyrOpenTypeValue{pdu, 0, nullptr, five}}), 5,
+             "0175E");
     d.addOneWay("ENCODED BY", t.containing(octets, plain, VYR_DER), decoded, "<V>020105</V>");
     d.addOneWay("in BASE64", t.containing(octets.base64(), plain, VYR_DER), decoded, "<V>AgEF</V>");
     d.addOneWay("encoded already", t.containing(octets, plain, VYR_DER),

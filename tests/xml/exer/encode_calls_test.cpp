@@ -94,6 +94,22 @@ TEST_F(ExerCall, OpenTypesAreEncodedOnlyOnRequestAndStandOnTheirOwnLines)
     EXPECT_EQ(written(value), "<O>\n  <inner a=\"1\">\n    <b>2</b>\n  </inner>\n</O>");
 }
 
+// A few octets of BER can nest open types as deep as the limit allows.
+TEST_F(ExerCall, NestedBase64EndsBeforeItGrowsOutOfProportion)
+{
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.openType().base64().named("O").as<VyrOpenTypeValue>());
+    t.pdu(t.integer().named("N").as<int>());
+    start(COMPACT_XER_ENCODING | NO_XML_DECLARATION | AUTOMATIC_ENCDEC);
+    int number = 5;
+    std::vector<VyrOpenTypeValue> levels{{2, 0, nullptr, &number}};
+    levels.reserve(17);
+    while (levels.size() < 16) levels.push_back({1, 0, nullptr, &levels.back()});
+    EXPECT_LT(written(levels.back()).size(), 5000u);
+    EXPECT_EQ(world->code(), 0) << world->message();
+    levels.push_back({1, 0, nullptr, &levels.back()});
+    EXPECT_THAT(written(levels.back()), HasSubstr("0185E"));
+}
+
 TEST_F(ExerCall, ContainingLeavesTheValueAlone)
 {
     using Holder = Pair<Contained<int>, int*>;
