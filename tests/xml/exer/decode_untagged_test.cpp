@@ -66,6 +66,7 @@ TEST_P(ExerDecodeUntagged, AnExtensibleValueLeavesTheElementsOfOthers)
         c.accept("the next item", t.sequenceOf(inner.untagged()), c.list<Inner>({{1}, {2}, {3}}), "<x>1</x><x>2</x><x>3</x>");
         c.accept("any element", pair<Inner, Text>(t, inner.untagged(), utf8.anyElement()), Wild{{1}, pointingTo("<z></z>")},
                  "<x>1</x><z></z>");
+        c.accept("an unknown one, since an addition is missing", outer.with(VYR_TYPE_EXTENSIBLE), Outer{{1}}, "<x>1</x><new/>");
         c.refuse<Outer>("no component comes twice", outer, "<x>1</x><b>2</b><x>3</x>", 5, "");
     }
     c.run();

@@ -181,6 +181,18 @@ bool Structure::hasAllMandatory() const
     return true;
 }
 
+// Nothing but mandatory additions is missing, so the sender has no unknown ones either.
+bool Structure::isOfOlderVersion() const
+{
+    bool lacksAddition = false;
+    for (std::size_t index = 0; index < components_.size(); ++index) {
+        if (!isMissing(index) || components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) continue;
+        if (!components_[index].plan->isAddition) return false;
+        lacksAddition = true;
+    }
+    return lacksAddition;
+}
+
 void Structure::readFromEmptyContent(std::size_t index)
 {
     const Component& component = enter(index);

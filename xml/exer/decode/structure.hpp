@@ -46,7 +46,10 @@ protected:
     bool tryComponent(std::size_t index);
 
     // Whether the pending element, which is none that can come here, belongs to a value around this UNTAGGED one.
-    bool isAtOthersElement() const { return !type_.hasElement && isKnownAround(frame_, scanner_.tag().name); }
+    bool isAtOthersElement() const
+    {
+        return !type_.hasElement && (isKnownAround(frame_, scanner_.tag().name) || isOfOlderVersion());
+    }
 
     // An element of a component that comes too late, or again, is no unknown extension.
     void refuseKnown();
@@ -64,6 +67,7 @@ protected:
     bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
     bool isMissing(std::size_t index) const;
     bool hasAllMandatory() const;
+    bool isOfOlderVersion() const;
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // Whether everything up to the end tag belongs to this value.
