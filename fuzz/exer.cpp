@@ -2,7 +2,8 @@
 // document.
 //
 // With the option isValue the document only names a value: the encoder writes that, and a mutator changes what it wrote. Then
-// all holds that coders.cpp demands. A document that random_schema.cpp has written must also be accepted.
+// all holds that coders.cpp demands. A document that random_schema.cpp has written must also be accepted, and what the
+// encoder wrote must mean the same in another spelling.
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
@@ -10,6 +11,7 @@
 #include "fuzz/answer.hpp"
 #include "fuzz/mutations.hpp"
 #include "fuzz/random_schema.hpp"
+#include "fuzz/respelling.hpp"
 #include "fuzz/target.hpp"
 #include "fuzz/ways.hpp"
 
@@ -60,6 +62,22 @@ Answer answerTo(const Table& table, Trial trial)
     return decoding.answer();
 }
 
+// The encoder's document and another spelling of it are the same value.
+void checkRespelled(const Table& table, Trial trial, const Octets& written)
+{
+    Random random{trial.mutationSeed};
+    const std::string other = respelled({written.begin(), written.end()}, table.schema.hasMixedContent(), random);
+    trial.encoding = written;
+    const Answer usual = answerTo(table, trial);
+    trial.encoding = {reinterpret_cast<const std::uint8_t*>(other.data()), other.size()};
+    const Answer answer = answerTo(table, trial);
+    if (answer.code == usual.code && answer.value == usual.value && answer.encodings == usual.encodings) return;
+    std::fprintf(stderr, "under the types of seed %u, another value for\n%s\n", table.seed, other.c_str());
+    usual.print();
+    answer.print();
+    std::abort();
+}
+
 } // namespace
 
 std::vector<std::uint8_t> randomInput(Random& random)
@@ -77,7 +95,8 @@ std::vector<std::uint8_t> randomInput(Random& random)
     store<std::uint32_t>(input.data(), seed);
 
     const Table& table = tableOf(seed);
-    const std::string text = table.schema.document(random);
+    std::string text = table.schema.document(random);
+    if (random.chance(50)) text = respelled(text, table.schema.hasMixedContent(), random);
     Octets document{text.begin(), text.end()};
     if (!table.schema.changesValues()) {
         Trial trial{input};
@@ -111,6 +130,7 @@ int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
         const Answer answer = answerTo(table, trial);
         if (answer.code != 0) return 0;
         written = answer.encodings.front();
+        if (!written.empty() && !table.schema.keepsXml()) checkRespelled(table, trial, written);
         if (Random random{trial.mutationSeed}; !written.empty() && random.chance(85)) mutateXml(written, random);
         trial.encoding = written;
     }

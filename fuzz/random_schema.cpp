@@ -1,6 +1,7 @@
 #include "fuzz/random_schema.hpp"
 
 #include <algorithm>
+#include <utility>
 
 namespace vyr::fuzz {
 namespace {
@@ -133,7 +134,10 @@ RandomSchema::Part RandomSchema::content(int depth)
         }
     }
     if (random_.chance(85)) return characterData();
-    if (mayChange(50)) return samples(table_.openType().as<VyrOpenTypeValue>(), {"<z:x y='1'>2</z:x>", "0A0B"});
+    if (mayChange(50)) {
+        keepsXml_ = true;
+        return samples(table_.openType().as<VyrOpenTypeValue>(), {"<z:x y='1'>2</z:x>", "0A0B"});
+    }
     if (!isModified_ && random_.chance(50)) return samples(table_.boolean().as<std::uint8_t>(), {"<true/>", "<false/>"});
     return samples(table_.null().as<std::uint8_t>(), {""});
 }
@@ -146,11 +150,13 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     const bool embeds = !isPlain && !hasText && random_.chance(40);
     const bool isOrdered = !isPlain && !hasText && !isNillable && random_.chance(30);
     const bool isSet = isPlain && random_.chance(25);
-    const bool isExtensible = isPlain && !isUntagged && random_.chance(40);
+    const bool isExtensible = isPlain && random_.chance(40);
+    hasMixedContent_ |= embeds;
 
     std::vector<Member> attributes, children;
     for (std::uint32_t count = isUntagged ? 0 : random_.below(3); count != 0; --count) attributes.push_back(attribute());
     if (!isPlain && mayChange(25)) {
+        keepsXml_ = true;
         const Type others = listOf(table_.utf8String().as<Text>()).anyAttributes();
         attributes.push_back({freshName(), {others, [](Random& random) {
                                                 return Content{random.oneOf({"", " z:p='1'", " q=\"'\" z:p='&lt;'"})};
@@ -167,6 +173,10 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                                          !(children.back().part.type.instructions.flags0 & VYR_EXER_UNTAGGED);
         }
     }
+
+    std::size_t rootCount = children.size();
+    if (isExtensible && !children.empty()) rootCount -= random_.below(static_cast<std::uint32_t>(children.size()));
+    for (std::size_t index = rootCount; index < children.size(); ++index) children[index].isAddition = true;
 
     std::vector<Member> members;
     if (embeds) members.push_back({freshName(), {listOf(table_.utf8String().as<char*>()), {}}});
@@ -188,13 +198,16 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                     if (!one.isOptional || random.chance(60)) all.attributes += one.part.write(random).attributes;
                 if (isNillable && random.chance(30)) return Content{all.attributes + " xsi:nil='true'"};
                 std::vector<Member> inTurn = children;
+                const bool isOlder = isExtensible && random.chance(30);
+                if (isOlder) inTurn.erase(inTurn.begin() + static_cast<std::ptrdiff_t>(rootCount), inTurn.end());
                 if ((isOrdered || isSet) && random.chance(50)) std::ranges::reverse(inTurn);
                 for (const Member& one : inTurn) {
                     if (one.isOptional && !isNillable && random.chance(40)) continue;
                     if (embeds && random.chance(60)) all.text += "some text";
                     all.text += one.part.write(random).text;
                 }
-                if (isExtensible && random.chance(30)) all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
+                if (isExtensible && !isUntagged && !isOlder && random.chance(30))
+                    all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
                 return all;
             }};
 }
@@ -275,6 +288,7 @@ RandomSchema::Member RandomSchema::attribute()
 // Never with VYR_EXER_RAW_COPY: what that keeps depends on the blocks of the input.
 RandomSchema::Member RandomSchema::wildcard()
 {
+    keepsXml_ = true;
     Type text = random_.chance(70) ? table_.utf8String().as<char*>() : table_.utf8String().as<Varying<char, 200>>();
     text = text.anyElement(random_.chance(50) ? Namespaces{} : Namespaces::except({"", "urn:a"}));
     return {freshName(), samples(text, {"<z:any/>", "<y:any xmlns:y='urn:y' p='1'>text<b/></y:any>"})};
@@ -292,15 +306,18 @@ Type RandomSchema::structure(Asn1 kind, const std::vector<Member>& members, bool
         shape.size = std::max(shape.size, field.offset + aligned(size));
         fields.push_back(std::move(field));
     };
+    bool isMarked = !isExtensible;
     for (const Member& member : members) {
+        if (member.isAddition && !std::exchange(isMarked, true)) fields.push_back(table_.more());
         Field field;
         field.name = member.name;
         field.flags = VYR_FIELD_NAMED | (member.isOptional ? VYR_FIELD_OPTIONAL : 0);
         field.type = member.part.type;
-        if (member.isOptional) field.presence = Presence{0x80000000U >> fields.size()};
+        if (member.isOptional || member.isAddition) field.presence = Presence{0x80000000U >> fields.size()};
         add(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
     }
-    if (isExtensible) fields.push_back(table_.more());
+    if (!isMarked) fields.push_back(table_.more());
+    keepsXml_ |= isExtensible && keepsUnknown_;
     if (isExtensible && keepsUnknown_)
         isChoice ? add(table_.unknown(&Unknown::alternative), sizeof(UnknownAlternative))
                  : add(table_.unknown(&Unknown::additions), sizeof(void*));

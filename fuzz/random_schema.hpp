@@ -25,6 +25,12 @@ public:
     // Whether one document may stand for several values: there are unions, white-space rules, defaults or kept XML.
     bool changesValues() const { return changesValues_; }
 
+    // Whether a value may hold XML as it was written.
+    bool keepsXml() const { return keepsXml_; }
+
+    // Whether there are EMBED-VALUES.
+    bool hasMixedContent() const { return hasMixedContent_; }
+
     // Whether the elements of different components may have the same name, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
@@ -44,6 +50,7 @@ private:
         std::string name;
         Part part; // writes what the member adds to the enclosing element
         bool isOptional = false;
+        bool isAddition = false;
     };
 
     static Part samples(const test::Type& type, std::vector<std::string> texts);
@@ -74,6 +81,8 @@ private:
     const bool isAmbiguous_ = changesValues_ && random_.chance(40);
     const bool isModified_ = random_.chance(70);
     const bool keepsUnknown_ = changesValues_ && random_.chance(40);
+    bool keepsXml_ = false;
+    bool hasMixedContent_ = false;
     std::deque<test::Shape> shapes_;
     int names_ = 0;
     std::function<Content(Random&)> root_;
