@@ -38,6 +38,8 @@ public:
         return size;
     }
 
+    bool holds(const void* address) { return !blocks_.empty() && find(address).has_value(); }
+
     // Empties the list, the newest block first. release(block) must not change it.
     template <class Release>
     void releaseAll(Release&& release)

@@ -9,7 +9,9 @@
 
 #include "memory_manager/failures.hpp"
 #include "memory_manager/manager.hpp"
+#include "vyr/memory_handle_layout.h"
 #include "vyr/messages.h"
+#include "vyr/world_block.h"
 
 namespace vyr::dmem {
 
@@ -17,17 +19,22 @@ std::atomic<std::size_t> markedObjects;
 
 namespace {
 
-// Its address is the token.
+// An object that a program has marked ends with its world. One that was made for a value, as for a copy, ends with that value,
+// which another world may free. Nobody has to free a value in a memory handle or in the caller's area: its objects end when the
+// handle is cleaned or the area is used again.
 struct Entry
 {
     VyrObjectKind kind;
     void* what;
-    std::string name;       // of a file
-    void* taken;            // a value block that belongs to the object, see markObj; or nullptr
-    const Manager* manager; // of the world that marked it
+    std::string name;                 // of a file
+    const Manager* manager = nullptr; // of the world that it ends with; nullptr: it was made for a value
+    const void* handle = nullptr;     // the memory handle in which that value lies
+    const void* area = nullptr;       // or the caller's area
     std::uint64_t start = 0;
 };
 
+// By token. That is the entry's own address, or a block of the value whose octets or file name it holds: such a block is freed
+// like any other, and octets that are marked no longer are still the string's.
 using Entries = std::map<const void*, std::unique_ptr<Entry>>;
 
 struct Registry
@@ -43,10 +50,24 @@ Registry& registry()
     return all;
 }
 
-// Frees the object's block with the application's routine, so the lock must not be held.
-void dispose(VyrGlobal& world, const Entry& entry)
+template <class Condition>
+void removeAll(Condition&& ends)
 {
-    if (entry.taken) managerOf(world).release(&world, entry.taken);
+    if (!anyMarkedObject()) return;
+    Registry& all = registry();
+    const std::lock_guard held{all.lock};
+    std::erase_if(all.entries, [&](const Entries::value_type& each) { return ends(*each.second); });
+    markedObjects.store(all.entries.size(), std::memory_order_relaxed);
+}
+
+VyrMemoryHandleHead* activeHandle(const VyrGlobal& world)
+{
+    return world.block ? static_cast<VyrMemoryHandleHead*>(world.block->activeMemoryHandle) : nullptr;
+}
+
+void unmarkInHandle(VyrMemoryHandleHead* handle)
+{
+    removeAll([&](const Entry& entry) { return entry.handle == handle; });
 }
 
 // Out of line, so that testObj needs no stack frame: every encode into a caller's buffer asks it.
@@ -73,31 +94,26 @@ void moveStart(const void* token, std::uint64_t start)
 bool remove(VyrGlobal& world, const void* token)
 {
     Registry& all = registry();
-    Entries::node_type entry;
-    {
-        const std::lock_guard held{all.lock};
-        entry = all.entries.extract(token);
-        markedObjects.store(all.entries.size(), std::memory_order_relaxed);
-    }
-    if (entry) dispose(world, *entry.mapped());
-    return !entry.empty();
+    const std::lock_guard held{all.lock};
+    const auto found = all.entries.find(token);
+    if (found == all.entries.end()) return false;
+    const Entry& entry = *found->second;
+    const bool isElsewhere = !entry.manager && !entry.area && entry.handle != activeHandle(world);
+    if (isElsewhere) return true; // frees of other memory than the active handle's do nothing
+    const bool isOwnToken = token == &entry;
+    all.entries.erase(found);
+    markedObjects.store(all.entries.size(), std::memory_order_relaxed);
+    return isOwnToken;
 }
 
-void unmarkAll(VyrGlobal& world)
+void unmarkAll(const VyrGlobal& world)
 {
-    if (!anyMarkedObject()) return;
-    Registry& all = registry();
-    Entries ours;
-    {
-        const std::lock_guard held{all.lock};
-        for (auto entry = all.entries.begin(); entry != all.entries.end();) {
-            const auto next = std::next(entry);
-            if (entry->second->manager == &managerOf(world)) ours.insert(all.entries.extract(entry));
-            entry = next;
-        }
-        markedObjects.store(all.entries.size(), std::memory_order_relaxed);
-    }
-    for (const auto& [token, entry] : ours) dispose(world, *entry);
+    removeAll([&](const Entry& entry) { return entry.manager == &managerOf(world); });
+}
+
+void unmarkInArea(const void* area)
+{
+    removeAll([&](const Entry& entry) { return entry.area == area; });
 }
 
 void* markObj(VyrGlobal* world, int kind, void* what)
@@ -111,25 +127,36 @@ void* markObj(VyrGlobal* world, int kind, void* what)
     Manager& manager = managerOf(*world);
     ValueMemory& value = manager.value;
     try {
-        auto made = std::make_unique<Entry>(Entry{static_cast<VyrObjectKind>(kind), what, {}, nullptr, &manager});
+        auto made = std::make_unique<Entry>(Entry{.kind = static_cast<VyrObjectKind>(kind), .what = what, .name = {}});
         Entry& entry = *made;
         if (kind == VYR_FILE) {
             entry.name = static_cast<const char*>(what);
             entry.what = entry.name.data();
         }
-        // An object made for a value that is being built is freed with it, and takes over a block of that value.
-        if (value.open && !value.blocks.add({&entry, 0})) throw std::bad_alloc{};
+        void* token = &entry;
+        if (!value.open) {
+            entry.manager = &manager;
+        } else {
+            entry.area = value.area;
+            if (value.blocks.holds(what) || (kind == VYR_MEMORY && value.isInArea(what)))
+                token = what;
+            else if (!value.blocks.add({&entry, 0}))
+                throw std::bad_alloc{};
+            if (VyrMemoryHandleHead* const handle = value.area ? nullptr : activeHandle(*world)) {
+                entry.handle = handle;
+                handle->freedAll = unmarkInHandle;
+            }
+        }
         try {
             Registry& all = registry();
             const std::lock_guard held{all.lock};
-            all.entries.emplace(&entry, std::move(made));
+            all.entries.insert_or_assign(token, std::move(made));
             markedObjects.store(all.entries.size(), std::memory_order_relaxed);
         } catch (const std::bad_alloc&) {
-            value.blocks.remove(&entry);
+            if (token == &entry) value.blocks.remove(&entry);
             throw;
         }
-        if (value.open && value.blocks.remove(what)) entry.taken = what;
-        return &entry;
+        return token;
     } catch (const std::bad_alloc&) {
         fail(*world, Failure::outOfMemory, sizeof(Entry));
         return nullptr;

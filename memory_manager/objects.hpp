@@ -31,11 +31,14 @@ bool remove(VyrGlobal& world, const void* token);
 // What a token stands for; kind VYR_OBJECT_NONE for any other pointer, which is not read.
 inline MarkedObject markedObject(const void* pointer) { return anyMarkedObject() ? lookUp(pointer) : MarkedObject{}; }
 
-// False when the pointer is no token.
+// Whether that was all there is to do. False when the pointer is a block, marked or not, which is still to be freed.
 inline bool unmark(VyrGlobal& world, const void* pointer) { return anyMarkedObject() && remove(world, pointer); }
 
-// Unmarks all objects that a world has marked.
-void unmarkAll(VyrGlobal& world);
+// Unmarks all objects that a program has marked in a world. Those in copies stay.
+void unmarkAll(const VyrGlobal& world);
+
+// Unmarks the objects of the value that was built in a caller's area.
+void unmarkInArea(const void* area);
 
 void* markObj(VyrGlobal* world, int kind, void* what);
 int unmarkObj(VyrGlobal* world, void* object);

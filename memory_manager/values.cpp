@@ -109,6 +109,7 @@ bool tracksBlocks(const Manager& manager)
     value.blocks.clear();
     value.area = static_cast<unsigned char*>(area);
     value.areaSize = area ? size : 0;
+    if (area) unmarkInArea(area); // the value that was there is gone
     value.startOver();
 }
 
@@ -175,11 +176,7 @@ void freePartial(VyrGlobal* world, int, void*, const VyrControlTable*)
 {
     Manager& manager = managerOf(*world);
     manager.value.blocks.releaseAll([&](const BlockList::Block& block) {
-        if (block.size != 0) {
-            manager.release(world, block.address);
-        } else {
-            unmark(*world, block.address);
-        }
+        if (!unmark(*world, block.address)) manager.release(world, block.address);
     });
     if (manager.value.open) manager.value.startOver();
 }

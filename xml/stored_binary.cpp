@@ -75,7 +75,7 @@ void check(const Value& value, bool isKept = false)
         }
     } else if (kind.family == Family::openType) {
         const OpenTypeParts parts = openTypeParts(value);
-        if (parts.encoding) checkEncoding(world, value.mapped(parts.encoding, parts.length), parts.length);
+        if (parts.length != 0) checkEncoding(world, heldData(value, parts.encoding, parts.length).data, parts.length);
         if (parts.decoded && parts.pdu != 0) checkContents(contentsType(world, parts.pdu), parts.decoded);
     } else if (kind.family == Family::containing) {
         const ContainedParts parts = containedParts(value.table(), value.type);

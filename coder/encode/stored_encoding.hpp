@@ -19,7 +19,7 @@ struct StoredEncoding
     {
         const HeldData there = heldData(openType, parts.encoding, parts.length);
         const bool hasStart = openType.type.count == 0 && openType.type.size > sizeof(VyrOpenTypeValue);
-        if (there.object != VYR_OBJECT_NONE && hasStart)
+        if (there.object != VYR_OBJECT_NONE && hasStart && rulesServeObjects(openType.world, openType.type))
             start = static_cast<std::uint32_t>(openType.load<std::uintptr_t>(sizeof(VyrOpenTypeValue)));
         if (there.data) data = there.data + start;
     }

@@ -98,8 +98,14 @@ void* Arena::resize(const VyrGlobal& world, void* data, std::size_t size)
     return moved;
 }
 
+void Arena::tellManager()
+{
+    if (freedAll) std::exchange(freedAll, nullptr)(this);
+}
+
 void Arena::clean()
 {
+    tellManager();
     for (; filledLists_ != 0; filledLists_ &= filledLists_ - 1) lists_[std::countr_zero(filledLists_)] = nullptr;
     rover = &nothing_;
     for (Block* block = newest_; block; block = block->older) {
@@ -109,6 +115,7 @@ void Arena::clean()
 
 void Arena::freeBlocks(const VyrGlobal& world)
 {
+    tellManager();
     while (newest_) world.freeHook(std::exchange(newest_, newest_->older));
     if (blocks_) world.freeHook(blocks_);
 }

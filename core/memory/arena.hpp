@@ -48,7 +48,10 @@ public:
     static constexpr std::uint32_t fragmentHeaderSize = sizeof(Fragment);
 
     // Blocks have room for at least blockSize octets. routine: the allocation function that leads to this arena.
-    Arena(std::uint32_t blockSize, VyrUserMalloc routine) : VyrMemoryHandleHead{routine, &nothing_}, blockSize_{blockSize} {}
+    Arena(std::uint32_t blockSize, VyrUserMalloc routine)
+        : VyrMemoryHandleHead{routine, &nothing_, nullptr}, blockSize_{blockSize}
+    {
+    }
     Arena(const Arena&) = delete;
     Arena& operator=(const Arena&) = delete;
 
@@ -76,6 +79,8 @@ public:
     Block* newestBlock() const { return newest_; }
 
 private:
+    void tellManager();
+
     // Stored in the data of a free fragment that is in a list.
     struct Links
     {

@@ -18,7 +18,7 @@ Arcs::Arcs(const Value& value)
     const VyrTypeEntry& type = value.type;
     if (value.kind().family == Family::encodedOid) {
         const Piece contents = onlyPiece(value, formOf(type));
-        malformed_ = contents.missing();
+        malformed_ = !contents.data && contents.length != 0;
         firstPair_ = type.kind != VYR_KIND_RELATIVE_OID_ENCODED;
         at_ = contents.data;
         left_ = contents.units;

@@ -6,8 +6,6 @@
 
 namespace vyr {
 
-namespace {
-
 bool rulesServeObjects(const VyrGlobal& world, const VyrTypeEntry& type)
 {
     if (world.block && world.block->state & VYR_STATE_STORED_ENCODING) return false;
@@ -21,8 +19,6 @@ bool rulesServeObjects(const VyrGlobal& world, const VyrTypeEntry& type)
         default: return true;
     }
 }
-
-} // namespace
 
 bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
 {
@@ -42,10 +38,14 @@ HeldData detail::heldObject(const Value& owner, const std::uint8_t* pointer, std
     const auto [kind, what] = pointer ? markedObject(world, pointer) : MarkedObject{};
     if (kind == VYR_OBJECT_NONE) return {owner.mapped(pointer, octets), kind};
 
-    // A marked object's token is never read as data. Under rules without support for objects, one in memory counts as its
-    // octets and any other as NULL.
-    const auto* const data = kind == VYR_MEMORY ? static_cast<const std::uint8_t*>(what) : nullptr;
-    return {data, rulesServeObjects(world, owner.type) ? kind : VYR_OBJECT_NONE};
+    // A marked object's token is never read as data. Rules without support for objects can still use one in memory.
+    if (kind != VYR_MEMORY) return {nullptr, kind};
+    return {static_cast<const std::uint8_t*>(what), rulesServeObjects(world, owner.type) ? kind : VYR_OBJECT_NONE};
+}
+
+void raiseNoOctets(VyrGlobal& world, VyrObjectKind object)
+{
+    raise(world, object == VYR_OBJECT_NONE ? Row::nullInInput : Row::notImplementedYet);
 }
 
 } // namespace vyr

@@ -14,6 +14,10 @@ struct HeldData
     VyrObjectKind object;
 };
 
+// Ends the call of a coder that needs the octets in memory: there are none, or they lie in an object such as a file, which only
+// some rules can read.
+[[noreturn, gnu::cold]] void raiseNoOctets(VyrGlobal& world, VyrObjectKind object);
+
 // What getObj gives for a VYR_OBJECT_CHAIN.
 struct ObjectChain
 {
@@ -30,6 +34,9 @@ struct MarkedObject
     void* what; // the name of a file, the number of a socket, an ObjectChain, the address of octets; nullptr for NONE
 };
 MarkedObject markedObject(VyrGlobal& world, const void* pointer);
+
+// Whether the world's rules read objects such as files in values of this type. All can use those in memory.
+bool rulesServeObjects(const VyrGlobal& world, const VyrTypeEntry& type);
 
 // Whether a decoder may make marked objects for values of this type now.
 bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type);

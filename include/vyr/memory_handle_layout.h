@@ -37,6 +37,9 @@ typedef struct VyrMemoryHandleHead
 {
     VyrUserMalloc routine; /* the handle's allocation function; an application may have set another one since */
     VyrFragment *rover;    /* never NULL */
+
+    /* NULL, or set by a manager that keeps records of memory in the handle: called once, before all of it is freed. */
+    void (*freedAll)(struct VyrMemoryHandleHead *handle);
 } VyrMemoryHandleHead;
 
 /* Allocates the first length octets of a free fragment, and returns the free fragment that remains. length is a multiple of 8,

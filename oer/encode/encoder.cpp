@@ -47,6 +47,6 @@ void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
 
 void oer::raiseUnreadable(Encoder& encoder, const Piece& data)
 {
-    if (!data.data) raise(encoder.world, Row::nullInInput);
+    if (!data.data) raiseNoOctets(encoder.world, data.object);
     raise(encoder.world, Row::sizeExceeded, data.length);
 }

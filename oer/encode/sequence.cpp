@@ -44,7 +44,7 @@ public:
         if (!held) return;
         const ComponentPlan& bits = holder->type->components()[0];
         bits_ = onlyPiece(valueAt(world, *bits.type->entry, held.at + bits.offset), Form::pointer);
-        if (bits_.missing()) raise(world, Row::nullInInput);
+        if (bits_.units < bits_.length) raise(world, Row::nullInInput);
         list_ = &holder->type->components()[1];
         held_ = held.at;
     }

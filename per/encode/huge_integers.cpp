@@ -51,7 +51,7 @@ Bit writeHugeInteger(Encoder& encoder, const Type& type, Bit bit, const std::uin
     VyrGlobal& world = encoder.world;
     const Piece piece = onlyPiece(encoder.valueOf(type, value), Form::pointer);
     if (piece.length == 0) raise(world, Row::misencodedValue);
-    if (!piece.data) raise(world, Row::nullInInput);
+    if (!piece.data) raiseNoOctets(world, piece.object);
     const HugeInteger number =
         HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(*type.entry)}.minimal();
     if (number.octets.size() > longestHugeInteger) raise(world, Row::hugeIntegerTooLong, number.octets.size());

@@ -14,9 +14,9 @@ Bit writeOpenType(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
     const Value openType = encoder.valueOf(type, value);
     const OpenTypeParts parts = openTypeParts(openType);
     if (parts.length != 0) {
-        const std::uint8_t* const encoding = heldData(openType, parts.encoding, parts.length).data;
-        if (!encoding) raise(world, Row::nullInInput);
-        return writeEncoding(encoder, type, bit, {encoding, parts.length});
+        const HeldData encoding = heldData(openType, parts.encoding, parts.length);
+        if (!encoding.data) raiseNoOctets(world, encoding.object);
+        return writeEncoding(encoder, type, bit, {encoding.data, parts.length});
     }
     const Type& held = encoder.typeOf(typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
     Frame part{world, VYR_FRAME_PDU};

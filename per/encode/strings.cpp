@@ -165,7 +165,7 @@ Piece pieceOf(const Encoder& encoder, const Type& type, const std::uint8_t* valu
 {
     const Piece piece = onlyPiece(encoder.valueOf(type, value), type.form);
     const bool isOid = type.family == Family::encodedOid;
-    if (!piece.data && piece.length != 0) raise(encoder.world, Row::nullInInput);
+    if (!piece.data && piece.length != 0) raiseNoOctets(encoder.world, piece.object);
     if (piece.units < piece.length) raise(encoder.world, isOid ? Row::encodedOidTooLong : Row::sizeOfString, piece.length);
     return piece;
 }

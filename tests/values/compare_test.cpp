@@ -472,7 +472,7 @@ TEST(Compare, TokensOfMarkedObjectsAreNeverReadAsData)
     vyrSetEncodingRules(&world, VYR_OER); // which serves no objects
     EXPECT_EQ(vyrCmpValue(&world, 1, &marked, &plain), 0);
     const String file{3, static_cast<std::uint8_t*>(vyrMarkObj(&world, VYR_FILE, octets))};
-    EXPECT_TRUE(onlyPiece(valueAt(world, world.controlTable->types[0], &file), vyr::Form::pointer).missing());
+    EXPECT_EQ(onlyPiece(valueAt(world, world.controlTable->types[0], &file), vyr::Form::pointer).data, nullptr);
 }
 
 // A memory manager of the application's may have objects that ours has not.

@@ -9,10 +9,12 @@
 #include "core/notes/notes.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/block_manager.hpp"
+#include "tests/support/rules.hpp"
 #include "tests/support/world.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/link.h"
 #include "vyr/memory.h"
+#include "vyr/memory_handles.h"
 #include "vyr/settings.h"
 
 namespace vyr::test {
@@ -284,6 +286,111 @@ TEST(Copy, MarkedObjects)
         }
     });
 }
+
+// Whatever the encoding rules are: not all can encode a file, but each copies it.
+TEST(Copy, MarkedFilesUnderAllRules)
+{
+    TableBuilder types;
+    using Octets8 = Counted<std::uint8_t>;
+    types.pdu(types.octetString().with(VYR_TYPE_OBJECT_HANDLE).as<Octets8>());
+    char name[] = "name";
+    for (const Rules* const rules : allRules()) {
+        SCOPED_TRACE(rules->name);
+        inAnyMemory([&] {
+            World world(types, linkOf(*rules, types));
+            ASSERT_EQ(vyrSetEncodingRules(&world, rules->number), 0);
+            const Octets8 value{3, static_cast<std::uint8_t*>(vyrMarkObj(&world, VYR_FILE, name))};
+            void* copy = nullptr;
+            ASSERT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+            const void* const copied = static_cast<const Octets8*>(copy)->elements;
+            EXPECT_EQ(vyrTestObj(&world, copied), VYR_FILE);
+            EXPECT_EQ(vyrCmpValue(&world, 1, &value, copy), 0);
+            EXPECT_EQ(vyrFreePDU(&world, 1, copy), 0);
+            EXPECT_EQ(vyrTestObj(&world, copied), VYR_OBJECT_NONE);
+            vyrUnmarkObj(&world, value.elements);
+        });
+    }
+}
+
+class CopiedObjects : public ::testing::TestWithParam<int>
+{
+protected:
+    using Octets8 = Counted<std::uint8_t>;
+
+    CopiedObjects() { types.pdu(types.octetString().with(VYR_TYPE_OBJECT_HANDLE).as<Octets8>()); }
+
+    Octets8* copyOfMarked(VyrGlobal& world, void* area = nullptr)
+    {
+        void* const object = vyrMarkObj(&world, GetParam(), octets);
+        const Octets8 value{3, static_cast<std::uint8_t*>(object)};
+        void* copy = area;
+        EXPECT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+        vyrUnmarkObj(&world, object);
+        return static_cast<Octets8*>(copy);
+    }
+    static int kindIn(VyrGlobal& world, const Octets8* copy) { return vyrTestObj(&world, copy->elements); }
+
+    char octets[4] = "abc";
+    TableBuilder types;
+};
+
+TEST_P(CopiedObjects, StayUntilTheCopyIsFreed)
+{
+    World world(types);
+    Octets8* copy;
+    {
+        World other(types);
+        copy = copyOfMarked(other);
+    }
+    vyrFreeObjectStack(&world);
+    EXPECT_EQ(kindIn(world, copy), GetParam());
+    EXPECT_EQ(vyrCmpValue(&world, 1, copy, copy), 0);
+    const void* const object = copy->elements;
+    EXPECT_EQ(vyrFreePDU(&world, 1, copy), 0);
+    EXPECT_EQ(vyrTestObj(&world, object), VYR_OBJECT_NONE);
+}
+
+TEST_P(CopiedObjects, EndWithTheMemoryHandle)
+{
+    World world(types);
+    VyrMemoryHandle* const handle = vyrCreateMemoryHandle(&world, 1000);
+    const Octets8* copy = copyOfMarked(world);
+    const void* object = copy->elements;
+    vyrCleanMemoryHandle(&world, handle);
+    EXPECT_EQ(vyrTestObj(&world, object), VYR_OBJECT_NONE);
+
+    copy = copyOfMarked(world);
+    object = copy->elements;
+    VyrMemoryHandle* const another = vyrCreateMemoryHandle(&world, 1000);
+    vyrFreePDU(&world, 1, const_cast<Octets8*>(copy));
+    EXPECT_EQ(kindIn(world, copy), GetParam()) << "only the active handle's memory is freed";
+    vyrSetActiveMemoryHandle(&world, handle);
+    vyrFreePDU(&world, 1, const_cast<Octets8*>(copy));
+    EXPECT_EQ(vyrTestObj(&world, object), VYR_OBJECT_NONE);
+
+    object = copyOfMarked(world)->elements;
+    vyrDeleteMemoryHandle(&world, another);
+    vyrDeleteMemoryHandle(&world, handle);
+    EXPECT_EQ(vyrTestObj(&world, object), VYR_OBJECT_NONE);
+}
+
+TEST_P(CopiedObjects, LieInTheCallersBuffer)
+{
+    alignas(8) char area[100];
+    World world(types);
+    vyrSetDecodingLength(&world, sizeof area);
+    const Octets8* const copy = copyOfMarked(world, area);
+    const void* const object = copy->elements;
+    vyrFreeObjectStack(&world);
+    EXPECT_EQ(kindIn(world, copy), GetParam());
+
+    const Octets8 empty{};
+    void* next = area;
+    EXPECT_EQ(vyrCpyValue(&world, 1, &empty, &next), 0);
+    EXPECT_EQ(vyrTestObj(&world, object), VYR_OBJECT_NONE);
+}
+
+INSTANTIATE_TEST_SUITE_P(, CopiedObjects, ::testing::Values(VYR_MEMORY, VYR_FILE));
 
 // A memory manager of the application's may have objects that ours has not, and let values share them.
 TEST(Copy, SharedObjects)

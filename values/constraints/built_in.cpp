@@ -40,6 +40,7 @@ void checkEncodedOid(Check& check, const Value& identifier)
 {
     const Piece contents = onlyPiece(identifier, formOf(identifier.type));
     if (contents.missing()) raise(check.world, Row::nullInInput);
+    if (!contents.data && contents.length != 0) return; // it lies in a file
     if (contents.length > contents.units) raise(check.world, Row::sizeExceeded, contents.length);
     const bool isRelaxed = (check.world.internalFlags & VYR_IF_RELAXED) != 0;
     const bool endsInArc = contents.units != 0 && contents.data[contents.units - 1] & 0x80;

@@ -30,6 +30,7 @@ void writeEncoded(XmlWriter& out, const Value& value)
 {
     const Piece contents = onlyPiece(value, formOf(value.type));
     if (contents.length == 0 || contents.missing()) raise(value.world, Row::oidTooLarge, 0);
+    if (!contents.data) raiseNoOctets(value.world, contents.object);
     const bool isExtensible = (value.type.flags & VYR_TYPE_EXTENSIBLE) != 0;
     if (contents.units < contents.length || (!isExtensible && exceedsBound(value.type, contents.length)))
         raise(value.world, Row::sizeExceeded, contents.length);

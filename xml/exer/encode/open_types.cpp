@@ -99,8 +99,9 @@ void _vyr_eex_opentype(VyrExerEncFrame* frame)
     const Encoder& encoder = frame->encoder;
     const OpenTypeParts parts = openTypeParts(frame->value());
     if (hasEncoding(parts)) {
-        frame->item = {heldData(frame->value(), parts.encoding, parts.length).data, parts.length};
-        if (!frame->item.data) encoder.fail(Row::nullInInput);
+        const HeldData encoding = heldData(frame->value(), parts.encoding, parts.length);
+        if (!encoding.data) raiseNoOctets(encoder.world, encoding.object);
+        frame->item = {encoding.data, parts.length};
         return frame->info().is(VYR_EXER_BASE64) ? callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE) : writeStored(*frame);
     }
     if (!parts.decoded) {

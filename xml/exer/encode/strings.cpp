@@ -82,7 +82,7 @@ Item checkedData(const ValueFrame& frame)
         const bool isInPlace = form != Form::pointer && !frame.type.plan->isPointer;
         if (isInPlace || checksSize(frame)) frame.encoder.fail(Row::sizeExceeded, piece.length);
     }
-    if (piece.units < piece.length) frame.encoder.fail(Row::nullInInput);
+    if (piece.units < piece.length) raiseNoOctets(frame.encoder.world, piece.object);
     if (piece.units > PTRDIFF_MAX) frame.encoder.fail(Row::sizeExceeded, piece.length);
     return {piece.data, static_cast<std::size_t>(piece.units)};
 }

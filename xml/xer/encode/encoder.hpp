@@ -150,7 +150,7 @@ inline Piece dataOf(const Element& string, Form form)
     const Piece piece = onlyPiece(string.value(), form);
     if (piece.units != piece.length) [[unlikely]] {
         if (piece.missing()) return {};
-        if (!piece.data) raise(string.out.world(), Row::notImplementedYet); // it lies in a file
+        if (!piece.data) raiseNoOctets(string.out.world(), piece.object);
     }
     checkLength(string.out, *string.type, piece.length);
     return piece;
