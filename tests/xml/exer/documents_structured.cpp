@@ -71,6 +71,7 @@ void lists(Documents& d)
     d.refuse("a word with a space", words, d.texts({"a", "b c"}), 5,
              "0238S: Whitespaces are not allowed in LIST value encoding; check element #2");
     d.refuse("an empty word", words, d.texts({""}), 5, "0237S");
+    d.add("identifiers", t.sequenceOf(t.boolean()).list(), d.list<std::uint8_t>({1, 0}), "<V>true false</V>");
     d.refuse("an element", t.sequenceOf(t.real()).list(), d.list({1.5, -HUGE_VAL}), 5, "0175E");
     d.refuse("stored XML", t.sequenceOf(t.any()).list(), d.list({pointingTo<std::uint8_t>("<x/>")}), 5, "0175E");
     d.refuse("a count without elements", numbers, Counted<int>{2, nullptr}, 11, "0011S");

@@ -59,8 +59,8 @@ const char* nameOfUnknown(const ValueFrame& frame, std::uint64_t number)
 void writeIdentifier(const ValueFrame& frame, std::string_view identifier)
 {
     XmlWriter& out = frame.encoder.out;
-    if (frame.info().namesAreText() || frame.stands(inAttribute)) return writeText(frame, identifier);
-    const bool keepsLine = out.isCompact() || frame.stands(inList) || (frame.stands(inMixedContent) && frame.name.empty());
+    if (frame.info().namesAreText() || frame.stands(inAttribute | inList)) return writeText(frame, identifier);
+    const bool keepsLine = out.isCompact() || (frame.stands(inMixedContent) && frame.name.empty());
     if (keepsLine) return out.emptyTag(identifier);
     out.putEmptyElement(identifier, frame.endTagLength());
 }
