@@ -1,9 +1,12 @@
 #include "values/constraints/check.hpp"
 
 #include "core/base/undo.hpp"
+#include "values/constraints/relation_scopes.hpp"
 #include "vyr/values.h"
 
 namespace vyr {
+
+void Check::releaseScopes() const { scopes->clear(); }
 
 void Check::leave(Row row, Detail detail)
 {

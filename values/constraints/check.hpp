@@ -41,6 +41,7 @@
 
 namespace vyr {
 
+class MetContents;
 class RelationScopes;
 struct CheckedType;
 
@@ -69,14 +70,19 @@ struct Operand
 class Check
 {
 public:
-    Check(VyrGlobal& world, const CheckedType* types, std::uint32_t flags, bool userFunctionsOnly)
+    Check(VyrGlobal& world, const CheckedType* types, MetContents& met, std::uint32_t flags, bool userFunctionsOnly)
         : world{world},
           table{*world.walkTable},
           types{types},
+          met{met},
           flags{flags},
           caller{static_cast<CheckFor>(world.callerIsDecoder)},
           userFunctionsOnly{userFunctionsOnly}
     {
+    }
+    ~Check()
+    {
+        if (scopes) releaseScopes();
     }
     Check(const Check&) = delete;
     Check& operator=(const Check&) = delete;
@@ -84,6 +90,7 @@ public:
     VyrGlobal& world;
     const VyrControlTable& table;
     const CheckedType* const types; // the checker's plan of that table, by type index
+    MetContents& met;               // met_contents.hpp; shared with the checks of contents
     const std::uint32_t flags;      // of the running call
     const CheckFor caller;
     const bool userFunctionsOnly;
@@ -127,6 +134,8 @@ private:
         Row row = Row::noMessage;
         Detail detail;
     };
+
+    void releaseScopes() const;
 
     Violation pending_;
     std::size_t violations_ = 0;
@@ -225,8 +234,8 @@ constexpr bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).fa
 // whatever the constraints say.
 bool alwaysPasses(const VyrTypeEntry& type);
 
-// The decoded value of an open type, as the open type holds it, checked as the PDU that it is. A violation in there is raised
-// at once.
+// The decoded value of an open type, as the open type holds it, checked as the PDU that it is: once, however many constraints
+// ask for it. A violation in there is raised at once.
 void checkContents(Check& check, const Value& openType, int pdu, const void* decoded);
 
 // How messages show a value (value_text.cpp): up to 20 octets, then "..."; hexadecimal digits; dotted arcs.

@@ -8,6 +8,7 @@
 #include "core/call/deep_calls.hpp"
 #include "core/memory/locked.hpp"
 #include "values/constraints/kept.hpp"
+#include "values/constraints/met_contents.hpp"
 #include "values/constraints/type_walker.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/constraints.h"
@@ -25,11 +26,12 @@ enum class Functions : bool
 
 // A check of one value, with relation scopes of its own.
 [[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const CheckedType& type,
-                                            const std::uint8_t* place, std::uint32_t flags, Functions functions)
+                                            const std::uint8_t* place, MetContents& met, std::uint32_t flags,
+                                            Functions functions)
 {
     if (!place) raise(world, Row::nullInInput);
     const Restore scopes{world.currentScope};
-    Check check{world, types, flags, functions == Functions::usersOnly};
+    Check check{world, types, met, flags, functions == Functions::usersOnly};
     checkValue(check, type, place, place);
 }
 
@@ -39,7 +41,8 @@ std::uint32_t flagsOf(const VyrGlobal& world) { return world.callerIsDecoder == 
                                Functions functions)
 {
     const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type.entry))};
-    runCheck(world, types, type, place.at(), flagsOf(world), functions);
+    MetContents met{world};
+    runCheck(world, types, type, place.at(), met, flagsOf(world), functions);
 }
 
 [[gnu::always_inline]] inline void checkPdu(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry* type, int pdu,
@@ -172,13 +175,14 @@ void checkContents(Check& check, const Value& openType, int pdu, const void* dec
     VyrGlobal& world = check.world;
     const VyrTypeEntry* const type = findContentsPdu(world, check.table, pdu);
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
+    if (decoded && !check.met.add(pdu, decoded)) return;
 
     // Messages name the value as a PDU of its own, inside the open type.
     const Restore kind{world.frames->kind, VYR_FRAME_PDU};
     const Restore number{world.frames->number, pdu};
     goDeeper(world, [&] {
         runCheck(world, check.types, check.types[type - check.table.types], openType.mapped(decoded, placeSize(*type)),
-                 check.flags, check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+                 check.met, check.flags, check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
     });
 }
 

@@ -21,7 +21,7 @@ RelationScopes& RelationScopes::of(Check& check)
     const std::size_t depth = around ? around->depth_ + 1 : 0;
     if (depth >= all.size()) all.emplace_back();
     check.scopes = &all[depth];
-    check.scopes->clear();
+    check.scopes->clear(); // a memory fault may have ended the last check
     check.scopes->depth_ = depth;
     check.world.currentScope = check.scopes;
     return *check.scopes;
@@ -29,8 +29,8 @@ RelationScopes& RelationScopes::of(Check& check)
 
 void RelationScopes::clear()
 {
-    constexpr std::size_t mostKept = 1024; // the memory that a large value needed is released
-    if (references_.size() > mostKept || waiting_.size() > mostKept) *this = {};
+    constexpr std::size_t mostKept = 1024;
+    if (references_.size() > mostKept || waiting_.capacity() > mostKept) *this = {};
     counter_ = 0;
     open_.clear();
     elements_.clear();

@@ -26,6 +26,9 @@ public:
 
     void wait(const Check& check, const Operand& operand, const VyrConstraintNode& relation);
 
+    // At the end of the check, so that a large value holds no memory for good.
+    void clear();
+
 private:
     struct Scope
     {
@@ -44,7 +47,6 @@ private:
     };
 
     static RelationScopes& of(Check& check);
-    void clear();
     void end(Check& check);
     std::uint32_t elementNumber() const;
     std::uint32_t scopeOf(const SelectingComponent& component) const;

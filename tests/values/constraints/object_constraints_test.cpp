@@ -192,6 +192,48 @@ TEST_F(InformationObjects, AreNotNeededForAFixedType)
     EXPECT_EQ(vyrConstrain(&world, fixedPdu, &empty, nullptr), 0);
 }
 
+struct Nest
+{
+    std::uint8_t present;
+    Int code;
+    VyrOpenTypeValue content;
+};
+
+// Were they checked for each constraint, 20 levels would take a million checks.
+TEST_F(InformationObjects, HaveTheirContentsCheckedOnce)
+{
+    static int checks;
+    const Constraint counted = userConstraint([](VyrGlobal*, const void*, void**) { return ++checks, 0; });
+    for (const bool isOnOpenType : {true, false}) {
+        TableBuilder types;
+        types.flags(VYR_TABLE_CONSTRAINTS).withoutPduTags();
+        const Entry itself{.code = 7, .type = 1};
+        const ObjectSet set = types.objectSet(
+            types.objectClass<Entry>("ENTRY").fields({types.field("code", types.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
+                                                      types.field("Type", types.typeField(), &Entry::type)}),
+            {&itself});
+        const Type nest = types.sequence<Nest>("Nest");
+        const Constraint selected = selectedBy(set, "Type", {{nest, "code", "code"}});
+        const Constraint again = memberOf(set, "Type");
+        const Type content = types.openType().constrained(isOnOpenType ? selected & again : selected);
+        nest.fields({types.field("code", types.integer().constrained(counted), &Nest::code),
+                     types.field("content", content, &Nest::content).optional(0x80)});
+        types.pdu(isOnOpenType ? nest : nest.constrained(withSomeComponents({{"content", Rule::none, again}})));
+
+        World world(types, vyrLinkConstraint);
+        const std::uint16_t closed = 0;
+        vyrInitObjectSetInfo(&world, &closed);
+        std::vector<Nest> levels(20, {0x80, 7, {.pduNumber = 1}});
+        levels.back().present = 0;
+        for (std::size_t i = 0; i + 1 < levels.size(); ++i) levels[i].content.decoded = &levels[i + 1];
+        for (int turn = 0; turn < 2; ++turn) {
+            checks = 0;
+            EXPECT_EQ(vyrCheckConstraints(&world, 1, levels.data()), 0) << vyrGetErrMsg(&world);
+            EXPECT_EQ(checks, 20) << isOnOpenType;
+        }
+    }
+}
+
 // The violation is found at the end of the message, and belongs to the component.
 TEST_F(InformationObjects, AreNamedByTheComponentAtFault)
 {
