@@ -2,7 +2,8 @@
 // draw on the budgets of the outermost call, so nesting doesn't multiply them.
 //
 //     if (mayAllocateAhead(world, count * stride)) ...    the array at once; else it grows with its elements
-//     spendWithoutInput(world, count, stride);            for elements or characters that took no bits
+//     spendWithoutInput(world, count, 1);                 for characters that took no bits
+//     spendOnEmptyElements(world, list, count);           for such elements
 //     holdWorkingMemory(world, octets);                   for what will move into the value
 #pragma once
 
@@ -13,6 +14,8 @@
 #include "vyr/world_block.h"
 
 namespace vyr {
+
+struct TypePlan;
 
 inline constexpr std::uint32_t noMemoryLimit = UINT32_MAX;
 
@@ -39,14 +42,17 @@ inline bool mayAllocateAhead(VyrGlobal& world, std::uint64_t octets)
 
 // PER and OER let a count stand for any number of values without bits. A call gets 2^20 of them, fewer when they take more than
 // 16 octets of memory each; then Row::sizeOfString.
-inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint32_t octetsEach)
+inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint64_t octetsEach)
 {
     constexpr std::uint32_t budget = 1 << 20;
     std::uint32_t& spent = world.block->budgets.spentWithoutInput;
-    const std::uint32_t weight = std::max<std::uint32_t>(octetsEach / 16, 1);
+    const std::uint64_t weight = std::clamp<std::uint64_t>(octetsEach / 16, 1, budget + 1);
     if (count > budget || count * weight > budget - spent) raise(world, Row::sizeOfString, count);
     spent += static_cast<std::uint32_t>(count * weight);
 }
+
+// list: the type of the elements' SET OF or SEQUENCE OF.
+void spendOnEmptyElements(VyrGlobal& world, const TypePlan& list, std::uint64_t count);
 
 [[noreturn]] inline void raiseMemoryLimit(VyrGlobal& world)
 {

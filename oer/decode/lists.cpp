@@ -24,8 +24,7 @@ std::uint64_t readQuantity(Decoder& decoder)
     const OutsideParts outside{part};
     if (count > mostWithoutBound && (statedBound(type) == noBound || count > statedBound(type)))
         raise(decoder.world, Row::sizeOfString, count);
-    const Type& element = *type.oerElement;
-    spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
+    spendOnEmptyElements(decoder.world, type, count);
 }
 
 template <class List>

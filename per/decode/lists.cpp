@@ -25,7 +25,7 @@ template <class ReadOne>
         // If the first element takes no bits, none does. Then the input's length doesn't bound them, so the budget must.
         if (bit == start && left == count) [[unlikely]] {
             const OutsideParts outside{part};
-            spendWithoutInput(decoder.world, count, type.stride + (element.isPointer ? element.size : 0));
+            spendOnEmptyElements(decoder.world, type, count);
         }
     }
     return bit;

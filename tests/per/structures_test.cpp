@@ -404,6 +404,40 @@ TEST(PerDecoder, spendsNothingOnMereCounts)
     }
 }
 
+struct Empty
+{
+    uint8_t null;
+};
+
+template <class T>
+struct Four
+{
+    T *a, *b, *c, *d;
+};
+
+// Each of them owns 20 blocks.
+TEST(PerDecoder, countsElementsWithoutBitsWithAllTheirBlocks)
+{
+    using Inner = Four<Empty>;
+    using Outer = Four<Inner>;
+    TableBuilder t;
+    const auto four = [&]<class T>(const char* name, const Type& part, T*) {
+        return t.sequence<Four<T>>(name, {t.field("a", part, &Four<T>::a), t.field("b", part, &Four<T>::b),
+                                          t.field("c", part, &Four<T>::c), t.field("d", part, &Four<T>::d)});
+    };
+    const Type empty = t.sequence<Empty>("Empty", {t.field("null", t.null(), &Empty::null)});
+    const Type outer = four("Outer", four("Inner", empty, static_cast<Empty*>(nullptr)), static_cast<Inner*>(nullptr));
+    t.pdu(t.sequenceOf(outer).as<Counted<Outer>>()).pdu(t.sequenceOf(outer).as<Node<Outer>*>());
+    for (const int pdu : {1, 2}) {
+        PerWorld world{t};
+        const HeapUse heap{world};
+        EXPECT_FALSE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C4 C4 C4 C4 00"), pdu));
+        EXPECT_THAT(world.message(), HasSubstr("D0063"));
+        EXPECT_LT(heap.most(), 4u << 20);
+        EXPECT_TRUE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("83 E8"), pdu)) << "a thousand";
+    }
+}
+
 // ---- Calls ----
 
 TEST(PerCalls, aValueWithoutBitsIsOneOctet)

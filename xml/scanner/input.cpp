@@ -164,7 +164,7 @@ void Reader::takeBack()
 void Reader::suspend(const Text& text, Source::Origin origin)
 {
     if (level_ == mostLevels) fail(Row::xmlTooComplex);
-    charge(text.text.size());
+    spend(text.text.size(), origin == Source::Origin::entity || isInEntity());
     suspended_[level_++] = source;
     source.begin = source.at = text.text.data();
     source.end = source.at + text.text.size();
@@ -184,7 +184,7 @@ void Reader::pushEntity(const Text& replacement)
 {
     // Looking a reference up takes as long as reading this many octets, however short the entity is.
     constexpr std::uint64_t costOfReference = 32;
-    charge(costOfReference);
+    spend(costOfReference, true);
     hasUsedEntities_ = true;
     suspend(replacement, Source::Origin::entity);
     source.depth = depth;
@@ -244,19 +244,26 @@ void Reader::noteOctetsRead() noexcept
     if (isOutermost_) budgets.xmlRead = std::max(budgets.xmlRead, furthest_);
 }
 
-bool Reader::isOverBudget() const
+bool Reader::isInEntity() const
 {
-    constexpr std::uint64_t allowance = 64 << 20;
+    const auto isEntity = [](const Source& source) { return source.origin == Source::Origin::entity; };
+    return level_ != 0 && (isEntity(source) || std::ranges::any_of(suspended(), isEntity));
+}
+
+bool Reader::isOverBudget(std::uint64_t allowance) const
+{
     constexpr std::uint64_t perOctetRead = 100;
     const auto& budgets = world.block->budgets;
     return budgets.xmlCharged > allowance + perOctetRead * budgets.xmlRead;
 }
 
-void Reader::charge(std::uint64_t octets)
+// With entities, some hundred octets can stand for millions of elements.
+void Reader::spend(std::uint64_t octets, bool isFromEntity)
 {
+    constexpr std::uint64_t allowanceForEntities = 1 << 20;
     noteOctetsRead();
     world.block->budgets.xmlCharged += octets;
-    if (isOverBudget()) exhaustBudget();
+    if (isOverBudget(isFromEntity ? allowanceForEntities : usualAllowance)) exhaustBudget();
 }
 
 // A failure costs an exception, which takes as long as decoding some hundred octets. A message may hold many documents, as

@@ -95,6 +95,7 @@ class Reader
 public:
     static constexpr int endOfInput = -1;
     static constexpr std::size_t mostLevels = 8;
+    static constexpr std::uint64_t usualAllowance = 64 << 20;
 
     Reader(VyrGlobal& world, Input& input);
     ~Reader() { handBack(); }
@@ -187,6 +188,7 @@ public:
     // ---- Sources ----
 
     std::size_t level() const { return level_; }
+    bool isInEntity() const;
     void pushEntity(const Text& replacement);
     void pushText(const Text& text, Syntax syntax);
     void popTo(std::size_t level) noexcept;
@@ -215,8 +217,9 @@ public:
     // ---- The budget ----
 
     // Charges octets that are not read fresh from the input. Raises "Too complex XML document" beyond the call's budget.
-    void charge(std::uint64_t octets);
-    bool isOverBudget() const;
+    void charge(std::uint64_t octets) { spend(octets, isInEntity()); }
+    void spend(std::uint64_t octets, bool isFromEntity);
+    bool isOverBudget(std::uint64_t allowance = usualAllowance) const;
     [[noreturn, gnu::cold]] void exhaustBudget();
 
     // Counts a failed attempt and the octets that it makes this or a nested reader read again. False when they are too many.

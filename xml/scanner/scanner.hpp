@@ -26,7 +26,7 @@
 //
 // Time and memory are in proportion to the document. What is not taken fresh from the input (entities, text that is read again,
 // declarations copied into kept elements, each use of a long namespace name) counts against a budget of 64 MiB and 100 for each
-// octet read; see charge.
+// octet read; see charge. An entity, and what is made of it, needs a total of 1 MiB and 100 for each octet read at most.
 #pragma once
 
 #include <cstddef>
@@ -253,6 +253,15 @@ public:
     // every later charge and rewind: an attempt that fails so is not just a mismatch. Scanners of nested calls share the
     // budget.
     void charge(std::uint64_t octets) { reader_.charge(octets); }
+
+    // Counts the memory of a value that the caller makes of the pending item, if that comes from an entity. A nested document
+    // may consist of entities of the outermost one.
+    void chargeValue(std::uint64_t octets)
+    {
+        const bool isNested = &outermostReader_ != &reader_;
+        if (reader_.level() == 0 && !isNested) return;
+        if (reader_.isInEntity() || (isNested && outermostReader_.hasUsedEntities())) reader_.spend(octets, true);
+    }
 
     // For an attempt that has failed, with the octets that are read again. Failures multiply inside other attempts and through
     // entities, so there they have a tighter budget as well: about 8,000, and four more for each octet read.

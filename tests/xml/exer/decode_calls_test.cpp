@@ -243,6 +243,43 @@ TEST_F(ExerDecodeCall, EntitiesEndAtTheBudget)
     EXPECT_THAT(refusal<Text>("<!DOCTYPE S [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><S>&e;</S>"), HasSubstr("0198S"));
 }
 
+struct Record
+{
+    std::uint8_t present;
+    int number;
+    char room[240];
+};
+
+// Some hundred octets that stand for millions of elements.
+TEST_F(ExerDecodeCall, EntitiesBuyLittleMemory)
+{
+    using Records = Counted<Record>;
+    using Words = Counted<Varying<char, 240>>;
+    const Type record = t.sequence<Record>("r", {t.field("n", number, &Record::number).optional(0x80)});
+    const Type records = t.sequenceOf(record).named("L").as<Records>();
+    const Type words = t.sequenceOf(t.ia5String()).list().named("L").as<Words>();
+    const auto document = [](std::string_view item, int levels) {
+        std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated(item, 10) + "'>";
+        for (int level = 1; level < levels; ++level)
+            entities +=
+                "<!ENTITY e" + std::to_string(level) + " '" + repeated("&e" + std::to_string(level - 1) + ";", 10) + "'>";
+        return entities + "]><L>&e" + std::to_string(levels - 1) + ";</L>";
+    };
+    for (const auto& [type, item] : {std::pair{records, "<r/>"}, {words, "a "}}) {
+        const HeapUse heap{start(type)};
+        EXPECT_THAT(refusal<Records>(document(item, 6)), HasSubstr("0197S"));
+        EXPECT_LT(heap.most(), 8'000'000u);
+        const auto few = decode<Records>(document(item, 3));
+        ASSERT_TRUE(few) << world->message();
+        EXPECT_EQ(few->count, 1000u);
+    }
+
+    // What is not made of entities is not counted.
+    start(records);
+    EXPECT_TRUE(decode<Records>("<!DOCTYPE L [<!ENTITY e ' '>]><L>&e;" + repeated("<r/>", 20'000) + "</L>"))
+        << world->message();
+}
+
 TEST_F(ExerDecodeCall, ARestrainedDecodeDoesNotGatherALongText)
 {
     World& w = start(utf8.named("S").as<Text>());

@@ -86,6 +86,8 @@ public:
     // The element at the pending start tag, whose name has been matched. No item is pending afterwards.
     void readElement(const Type& type, std::uint8_t* place)
     {
+        constexpr std::uint64_t leastMemory = 64; // of a short string with its allocation, and for the time
+        scanner.chargeValue(leastMemory + (type.plan->isPointer ? type.plan->size : 0));
         xml::Tag& tag = scanner.tag();
         ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);
