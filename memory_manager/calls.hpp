@@ -58,7 +58,7 @@ private:
     static constexpr std::size_t smallest = 64; // with the header
     static constexpr std::size_t largest = 16384;
     static constexpr std::size_t firstSlab = 32768;
-    static constexpr std::size_t keptSlabs = 5; // not quite a megabyte
+    static constexpr std::size_t keptSlabs = 2; // 96 KiB
 
     void* allocateLarge(std::uint64_t size);
     bool startSlab();

@@ -145,6 +145,7 @@ void readContaining(Decoder& decoder, const Type& type, Header header, std::uint
     vyr::readContaining(decoder, decoder.input, *type.entry, place, [&](const VyrTypeEntry& entry, std::uint8_t* encoded) {
         const Type& string = decoder.typeOf(entry);
         string.readContents(decoder, string, header, encoded);
+        if (header.constructed()) decoder.joined.discard(); // contents nest, and each level would hold its segments twice
     });
 }
 

@@ -153,7 +153,6 @@ void vyrCloseDecodeContaining(VyrGlobal* world)
         const Locked block{*world, kept.place.block};
         if (block.at()) std::memset(block.at() + kept.place.offset, 0, kept.size);
     }
-    notes->keptEncodings.clear();
-    notes->containedOctets = 0;
+    notes->forgetEncodings();
     world->block->state &= ~std::uint32_t{VYR_STATE_VALUE_HANDLES | VYR_STATE_STORED_ENCODING | VYR_STATE_DEFERRED_NESTED};
 }

@@ -162,5 +162,5 @@ void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)
         else
             memory::freeBuf(*world, object);
     }
-    notes->replacedObjects.clear();
+    notes->forgetObjects();
 }

@@ -8,22 +8,32 @@ namespace vyr {
 namespace {
 
 // Larger containers are released between calls, so that one large value does not hold memory for good.
-constexpr std::size_t mostKept = 1024;
+template <class Container>
+void forget(Container& container, std::size_t size)
+{
+    constexpr std::size_t mostKept = 1024;
+    if (size > mostKept)
+        container = Container{};
+    else
+        container.clear();
+}
 
 } // namespace
 
 void WorldNotes::forgetRelations()
 {
-    if (references.size() > mostKept)
-        references = {};
-    else
-        references.clear();
-    if (scopes.openTypes().size() > mostKept)
-        scopes = {};
-    else
-        scopes.clear();
-    paths.clear();
+    forget(references, references.size());
+    forget(scopes, scopes.openTypes().size());
+    forget(paths, paths.steps());
 }
+
+void WorldNotes::forgetEncodings()
+{
+    forget(keptEncodings, keptEncodings.size());
+    containedOctets = 0;
+}
+
+void WorldNotes::forgetObjects() { forget(replacedObjects, replacedObjects.size()); }
 
 WorldNotes& notesOf(VyrGlobal& world)
 {

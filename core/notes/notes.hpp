@@ -38,6 +38,8 @@ struct WorldNotes
     platform::SpareStack spareStack; // see deep_calls.hpp
 
     void forgetRelations();
+    void forgetEncodings();
+    void forgetObjects();
 };
 
 WorldNotes& notesOf(VyrGlobal& world);

@@ -63,6 +63,7 @@ void References::grow()
 
 void References::clear()
 {
+    if (entries_.empty()) return;
     entries_.clear();
     std::ranges::fill(buckets_, none);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/ber/decoding_cases.hpp"
+#include "tests/support/heap_use.hpp"
 
 namespace vyr::test {
 namespace {
@@ -93,6 +94,38 @@ TEST(BerDecoderContained, nestsNoDeeperThanTheLimit)
         EXPECT_FALSE(world.decode<Nested>(VYR_BER, input(10'000), t.pduNumber(nested)));
         EXPECT_EQ(world.code(), 109) << world.message();
     });
+}
+
+// The string around each value comes in segments, and each level holds one copy of it.
+TEST(BerDecoderContained, holdsEachLevelOnce)
+{
+    struct Branch
+    {
+        std::uint16_t choice;
+        union
+        {
+            Counted<std::uint8_t> end;
+            Contained<Branch> inner;
+        };
+    };
+    TableBuilder t;
+    const Type branch = t.choice<Branch>("Branch");
+    branch.fields({t.field("end", t.octetString(), &Branch::end),
+                   t.field("inner", t.containing(t.octetString(), branch).implicitTag(1), &Branch::inner)});
+    World world(t.pdu(branch), vyrLinkBer);
+    const auto segment = [](const Octets& octets) {
+        const std::size_t size = octets.size();
+        return Octets{4, 0x83, static_cast<std::uint8_t>(size >> 16), static_cast<std::uint8_t>(size >> 8),
+                      static_cast<std::uint8_t>(size)} +
+               octets;
+    };
+    Octets message = segment(Octets(50'000, 'x'));
+    for (int level = 0; level < 60; ++level)
+        message =
+            hex("A1 80") + segment({message.data(), 9}) + segment({message.data() + 9, message.size() - 9}) + hex("00 00");
+    const HeapUse heap{world};
+    EXPECT_TRUE(world.decode<Branch>(VYR_BER, message)) << world.message();
+    EXPECT_LT(heap.most(), 80 * message.size()); // each block has some room to spare
 }
 
 } // namespace

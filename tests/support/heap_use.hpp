@@ -29,6 +29,7 @@ public:
     }
 
     std::size_t most() const { return most_ - before_; }
+    long now() const { return static_cast<long>(inUse()) - static_cast<long>(before_); }
 
 private:
     static std::size_t inUse()

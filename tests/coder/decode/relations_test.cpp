@@ -341,6 +341,25 @@ TEST_F(Relations, TakeMemoryInProportionToWhatWaits)
     EXPECT_LT(heap.most(), 50 * bag.size());
 }
 
+// Contained letters, whose content waits for its code: the decoder and the checker take notes of both.
+TEST_F(Relations, HoldNoMemoryOfALargeMessageForGood)
+{
+    types_.flags(VYR_TABLE_CONSTRAINTS);
+    RelatedWorld world{types_};
+    vyrLinkConstraint(&world);
+    const auto decode = [&](Octets letters, int doublings) {
+        while (doublings-- > 0) letters = letters + letters;
+        return static_cast<bool>(world.decode<char>(VYR_BER, hex("30 80") + letters + hex("00 00"), envelopesPdu));
+    };
+    const Octets letter = hex("04 0A 30 08 A0 03 02 01 05 02 01 01"), unknown = hex("04 0A 30 08 A0 03 02 01 05 02 01 09");
+    EXPECT_TRUE(decode(letter, 0)) << world.message();
+    const HeapUse heap{world};
+    EXPECT_TRUE(decode(letter, 15)) << world.message();
+    EXPECT_LT(heap.now(), 200'000);
+    EXPECT_FALSE(decode(unknown, 15));
+    EXPECT_LT(heap.now(), 200'000);
+}
+
 // What is left over is no sibling.
 TEST_F(Relations, WantOneValueInWhatIsDecodedAtOnce)
 {
