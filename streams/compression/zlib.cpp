@@ -116,9 +116,16 @@ int zlibExpand(VyrGlobal* world, unsigned char* output, std::uint32_t* outputLen
     const auto end = find<End>("inflateEnd");
     if (!start || !step || !end) return refuseWithoutZlib(*world);
 
+    const std::uint64_t room = *outputLength;
     ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
-    const int code = start(&stream, version, sizeof stream);
-    return code ? code : finish(stream, step, end, *outputLength);
+    int code = start(&stream, version, sizeof stream);
+    if (code == 0) code = finish(stream, step, end, *outputLength);
+
+    // The memory manager would go on with more room, up to the length that the sender claims.
+    constexpr std::uint64_t mostExpansion = 1032;
+    const bool isFinal = room >= mostExpansion * inputLength && world->errorRoutine;
+    if (code != 0 && isFinal) raise(*world, Row::compressionFailed, code);
+    return code;
 }
 
 } // namespace vyr

@@ -106,6 +106,25 @@ TEST_F(Zlib, TheDecodingLengthBoundsWhatIsExpanded)
     EXPECT_EQ(run(vyrUnCompress, bomb).size(), 10000000u);
 }
 
+// The first octets claim four gigabytes.
+TEST_F(Zlib, AClaimedLengthTakesNoMemory)
+{
+    static std::uint32_t mostRoom;
+    mostRoom = 0;
+    vyrSetCompressDecompressFunctions(&world_, zlibCompress,
+                                      [](VyrGlobal* world, unsigned char* output, std::uint32_t* length,
+                                         const unsigned char* input, std::uint32_t size, std::uintptr_t* information) {
+                                          mostRoom = std::max(mostRoom, *length);
+                                          return zlibExpand(world, output, length, input, size, information);
+                                      });
+    for (const char* const stream : {"02 78 9C", "0B 78 9C 4B 4C 84 01 00 14 E1 03 CA", "04 12 34 56 78"})
+        EXPECT_TRUE(run(vyrUnCompress, hex("8F FF FF FF 7F") + hex(stream)).failure.starts_with("115 D0255S")) << stream;
+    EXPECT_LE(mostRoom, 65536u);
+
+    const Octets large(10'000'000, 'a');
+    EXPECT_EQ(run(vyrUnCompress, run(vyrCompress, large)), large);
+}
+
 TEST_F(Zlib, ABufferOfTheCallerIsNotLeft)
 {
     const Octets plain(100, 'x');
