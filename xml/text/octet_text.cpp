@@ -99,7 +99,7 @@ void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t co
     const std::size_t limit = out.lineLimit();
     const bool hasOwnLines = out.isTooLong(count + (count - 1) / 8 + endTag);
     if (hasOwnLines) out.beginOwnLines();
-    const std::size_t groupsInLine = (limit - out.indent + 1) / 9;
+    const std::size_t groupsInLine = (limit - out.blanks() + 1) / 9;
     for (std::uint64_t group = 0; 8 * group < count; ++group) {
         if (group != 0 && hasOwnLines && group % groupsInLine == 0)
             out.newLine();

@@ -25,7 +25,7 @@ void XmlWriter::breakLine()
 {
     put('\n');
     lineStart_ = written();
-    repeat(' ', indent);
+    repeat(' ', blanks());
 }
 
 void XmlWriter::putWord(std::string_view word, std::size_t endTag)

@@ -66,13 +66,16 @@ public:
 
     // ---- Lines ----
 
-    std::uint32_t indent = 0; // blanks that newLine writes
+    std::uint32_t indent = 0; // two for each level
+
+    // The blanks that newLine writes. Limited, or deeply nested tags would take a quadratic number of them.
+    std::uint32_t blanks(std::uint32_t deeper = 0) const { return std::min<std::uint32_t>(indent + deeper, 256); }
 
     std::size_t column() const { return written() - lineStart_; }
     std::size_t lineWidth() const { return static_cast<std::size_t>(std::max<std::int64_t>(world_.traceLimit, 80)); }
 
     // Deeply indented lines still get 40 characters.
-    std::size_t lineLimit() const { return std::max<std::size_t>(std::size_t{indent} + 40, lineWidth()); }
+    std::size_t lineLimit() const { return std::max<std::size_t>(std::size_t{blanks()} + 40, lineWidth()); }
     bool isTooLong(std::uint64_t more) const { return !isCompact_ && column() + more > lineLimit(); }
 
     void newLine()

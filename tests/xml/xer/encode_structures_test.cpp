@@ -1,6 +1,7 @@
 // SEQUENCE, CHOICE and lists: names, layout, DEFAULT values and extensions.
 #include <gtest/gtest.h>
 
+#include "tests/support/rules.hpp"
 #include "tests/xml/xer/encode_cases.hpp"
 
 namespace vyr::test {
@@ -97,6 +98,32 @@ TEST(XerEncoder, writesNamesOfAnyLengthAndMovesValuesThatDoNotFit)
                   start + "<true/>" + end);
     }
     cases.run();
+}
+
+struct Link
+{
+    Link* next;
+};
+
+// Otherwise each level would take more octets than the one around it.
+TEST(XerEncoder, indentsOnlySoFar)
+{
+    TableBuilder t;
+    const Type link = t.sequence<Link>("L");
+    link.fields({t.field("n", link, &Link::next).optional()});
+    t.pdu(link);
+    for (const char* const name : {"XER", "E-XER"}) {
+        World world(t, linkOf(rulesNamed(name), t));
+        vyrSetSeqSetNestingLimit(&world, 0);
+        const auto sizeOf = [&](std::size_t levels) {
+            std::vector<Link> links(levels);
+            for (std::size_t i = 1; i < levels; ++i) links[i - 1].next = &links[i];
+            return world.encode(rulesNamed(name).number, links.front()).size();
+        };
+        const std::size_t size = sizeOf(400);
+        EXPECT_GT(size, 0u) << world.message();
+        EXPECT_EQ(sizeOf(600) - size, size - sizeOf(200)) << name;
+    }
 }
 
 struct Versions

@@ -42,8 +42,8 @@ std::size_t writePdu(ValueFrame& holder, int pdu, const std::uint8_t* decoded)
     const bool endsLine = startsLine && !holder.info().is(VYR_EXER_UNTAGGED);
     holder.hasChildElements = writeAnyElement(frame, startsLine);
     if (endsLine) encoder.out.newLine();
-    const std::size_t indent = encoder.out.indent;
-    return (startsLine && holder.hasChildElements ? indent + 3 : 0) + (endsLine ? indent + 1 : 0);
+    const XmlWriter& out = encoder.out;
+    return (startsLine && holder.hasChildElements ? 1 + out.blanks(2) : 0) + (endsLine ? 1 + out.blanks() : 0);
 }
 
 bool hasDecodedOnly(VyrGlobal& world, const Type& containing, const std::uint8_t* at)

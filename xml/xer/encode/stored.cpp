@@ -97,7 +97,7 @@ void writeDecodedContents(const Element& element, const Type& string, int pdu, c
 {
     Encoder& out = element.out;
     element.writeElement([&] {
-        const std::size_t lineBreak = out.isCompact() ? 0 : 1 + out.indent + 2;
+        const std::size_t lineBreak = out.isCompact() ? 0 : 1 + out.blanks(2);
         const std::size_t start = out.written() + lineBreak;
         {
             const Contents contents{element, pdu, decoded};
