@@ -40,7 +40,9 @@ public:
         if (!isBits()) return contents.consumed == length_;
         if (length_ % 8 != 0 && !isPer(rules_)) return false;
         const bool takesNoBits = contents.consumed == 1 || contents.paddingBits == 8;
-        return std::uint64_t{contents.consumed} * 8 - contents.paddingBits == length_ || (length_ == 0 && takesNoBits);
+        // X.691 11.1.1 pads the encoding to whole octets. Our encoder leaves the padding out.
+        const std::uint64_t padded = std::uint64_t{contents.consumed} * 8;
+        return padded == length_ || padded - contents.paddingBits == length_ || (length_ == 0 && takesNoBits);
     }
 
     void drop()

@@ -47,7 +47,6 @@ struct DecodeRules
     bool (*identifiesPdu)(const VyrGlobal& world) = nullptr; // whether the caller may pass 0; else: never
     void (*finished)(DecodeCall& call) = nullptr; // the value is complete and bytesRead is set; the check is still to come
     IsChecked isChecked = nullptr;
-    bool decodesWaiting = true; // decode open types whose key follows them; else they stay encoded
 };
 
 class DecodeCall
@@ -257,7 +256,7 @@ inline void DecodeCall::forgetPosition() const
 
 [[gnu::always_inline]] inline void DecodeCall::finish(Call& call, const DecodeRules& rules)
 {
-    if (!isNested && followsRelations(world)) rules.decodesWaiting ? decodeOpenTypes(world) : vyrFreeScopeStack(&world);
+    if (!isNested && followsRelations(world)) decodeOpenTypes(world);
     if (world.firstError) unwind(static_cast<int>(world.firstError));
     if (rules.finished) rules.finished(*this);
     checkConstraints(call, pdu_, value_, rules.isChecked);

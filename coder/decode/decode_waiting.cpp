@@ -1,4 +1,5 @@
-// After the PDU: decodes the open types that were left encoded because their selecting component had not been decoded yet.
+// After the PDU: decodes the open types that were left encoded because their selecting component had not been decoded yet, or
+// because the application wants their encoding too.
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/nested_decode.hpp"
 #include "coder/nested/path_for_nested.hpp"
@@ -9,6 +10,7 @@
 #include "core/model/held_data.hpp"
 #include "core/notes/notes.hpp"
 #include "core/primitives/integers.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "vyr/flags.h"
 #include "vyr/open_types.h"
 
@@ -36,6 +38,13 @@ struct Decoded
     void* value;
 };
 
+// A kept encoding of BER or XML is one element. Others end where the open type does, so octets may follow the value in it.
+bool mayHaveRest(const WaitingOpenType& openType, std::uint32_t flags)
+{
+    const bool isPer = openType.rules == VYR_PER_ALIGNED || openType.rules == VYR_PER_UNALIGNED;
+    return openType.rules == VYR_OER || (isPer && !(flags & VYR_RELAXED));
+}
+
 Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, int pdu, const VyrBuf& encoding,
                            std::uint32_t flags)
 {
@@ -50,8 +59,11 @@ Decoded decodeByNestedCall(VyrGlobal& world, const WaitingOpenType& openType, in
     ErrorHook noHook{};
     ErrorHook& hook = openType.hadErrorHook || !world.errorHookObject ? noHook : *errorHookOf(world);
     const Restore leavesNested{hook.leavesNested, 1};
-    const NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
+    NestedResult result = decodeNested(world, rules, pdu, encoding, flags);
+    if (result.code == VYR_RC_INPUT_TOO_SHORT) result.code = VYR_RC_INVALID_ENCODING; // the message itself is complete
     if (result.code != 0) failOrContinue(world, result.code, rules);
+    if (result.code == 0 && mayHaveRest(openType, flags) && result.consumed != encoding.length)
+        raise(world, Row::inconsistentLengths);
     return {result.code, pdu, result.value};
 }
 
@@ -114,8 +126,16 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
         notesOf(world).replacedObjects.push_back(kept);
 }
 
+// Under OER an open type stays encoded if its key follows it: programs rely on that.
+bool staysEncoded(const VyrGlobal& world, const WaitingOpenType& openType)
+{
+    const bool isKeyMissing = openType.component == References::none;
+    return world.encRules == VYR_OER && isKeyMissing && kindOf(*openType.constraint) == ConstraintKind::relation;
+}
+
 void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
 {
+    if (staysEncoded(world, openType)) return;
     VyrFrame way = *openType.path;
     const Restore frames{world.frames, &way};
     const int pdu = contentsOf(world, openType);
@@ -123,6 +143,7 @@ void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
     way.kind = VYR_FRAME_PDU;
     way.number = pdu;
     notesOf(world).paths.continueFrom(way.parent);
+    if (openType.isUncheckable) raise(world, Row::xmlTagExpected);
 
     VyrWorldBlock& block = *world.block;
     const std::uint32_t stored = openType.inStoredEncoding ? VYR_STATE_STORED_ENCODING : 0;

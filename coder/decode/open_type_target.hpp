@@ -35,6 +35,12 @@ public:
         return vyr::findContents(builder_.world, type_, place.block, place.offset, text);
     }
 
+    bool isKnownButUncheckable() const
+    {
+        const Place place = builder_.placeOf(target_.at());
+        return vyr::isKnownButUncheckable(builder_.world, type_, place.block, place.offset);
+    }
+
     void setPdu(int pdu) const
     {
         if (layout_.pduWidth != 0)

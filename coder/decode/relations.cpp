@@ -27,6 +27,7 @@ WaitingOpenType describe(VyrGlobal& world, const VyrTypeEntry& type, const Place
         .type = &type,
         .constraint = selectingConstraint(table, type),
         .component = References::none,
+        .isUncheckable = false,
         .inStoredEncoding = (world.block->state & VYR_STATE_STORED_ENCODING) != 0,
         .hadErrorHook = world.errorHookObject != nullptr,
         .rules = world.encRules,
@@ -70,12 +71,19 @@ int contentsOf(VyrGlobal& world, const WaitingOpenType& openType)
     WorldNotes& notes = notesOf(world);
     std::uint32_t component = openType.component;
     if (component == References::none) component = notes.references.find(openType.scope, openType.field);
-    if (component == References::none) {
+    const Place place = component == References::none ? Place{} : notes.references[component];
+    if (!place.block) // it is absent
         return selectPdu(world, *openType.constraint, defaultOf(world, world.walkTable->fields[openType.field]).at);
-    }
-    const Place place = notes.references[component];
     const Locked block{world, place.block};
-    return selectPdu(world, *openType.constraint, block.at() ? block.at() + place.offset : nullptr);
+    return selectPdu(world, *openType.constraint, block.at() + place.offset);
+}
+
+void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
+{
+    WorldNotes* const notes = followsRelations(world) ? findNotes(world) : nullptr;
+    if (!notes || !notes->scopes.anyOpen()) return;
+    const auto field = static_cast<std::uint16_t>(component.field - world.walkTable->fields);
+    notes->references.add(notes->scopes.elementNumber(world), field, {});
 }
 
 int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text)
@@ -87,6 +95,17 @@ int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::u
     if (!hasToWait(world, openType)) return contentsOf(world, openType);
     wait(world, openType);
     return 0;
+}
+
+bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset)
+{
+    if (!followsRelations(world)) return false;
+    WaitingOpenType openType = describe(world, type, {block, offset});
+    if (!openType.constraint) return false;
+    if (!hasToWait(world, openType)) return contentsOf(world, openType) != 0;
+    openType.isUncheckable = true;
+    wait(world, openType);
+    return false;
 }
 
 void decodeOpenTypes(VyrGlobal& world)

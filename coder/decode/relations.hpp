@@ -2,6 +2,7 @@
 //
 //     const RelationScope scope{world, type};                       around a SET, SEQUENCE or CHOICE
 //     noteComponent(builder, component, place);                     after each component
+//     noteAbsence(world, component);                                or in its place, under rules that fix the order
 //
 //     const int pdu = findContents(world, type, block, offset);     for an open type (VYR_KIND_OPEN_TYPE)
 //     if (pdu == 0) ...                                             keep the encoding in the value
@@ -69,8 +70,15 @@ inline void noteComponent(const ValueBuilder& builder, const ComponentPlan& comp
     noteComponent(builder.world, *component.field, *component.type->entry, noted.block, noted.offset);
 }
 
+// Optional: open types behind the component then need not wait to learn that its DEFAULT value selects their contents.
+void noteAbsence(VyrGlobal& world, const ComponentPlan& component);
+
 // The PDU number of what an open type holds; 0 when it is not known, or not yet.
 int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {});
+
+// For an encoding whose rules nothing tells, such as hexadecimal digits in XML: whether its type is known, so that a strict
+// decoder has to refuse it. If the type becomes known later, the call fails at its end with Row::xmlTagExpected.
+bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);
 
 // Also frees the scopes. The encodings that have become superfluous are freed by vyrFreeEncodedTypesList(world, true), when the
 // whole call has succeeded.

@@ -58,6 +58,7 @@ NotesSince::NotesSince(const VyrGlobal& world) : world_{world}
     references_ = notes->references.size();
     openTypes_ = notes->scopes.openTypes().size();
     encodings_ = notes->keptEncodings.size();
+    digitEncodings_ = notes->digitEncodings.size();
 }
 
 template <class Change>
@@ -84,6 +85,7 @@ void NotesSince::forget() const
     if (!notes) return;
     notes->references.shorten(references_);
     notes->keptEncodings.resize(encodings_);
+    notes->digitEncodings.resize(digitEncodings_);
     if (notes->scopes.openTypes().size() == openTypes_) return;
     notes->paths.shorten(notes->scopes.openTypes()[openTypes_].stepsBefore);
     notes->scopes.shorten(openTypes_);

@@ -33,6 +33,9 @@ struct WorldNotes
     std::uint64_t containedOctets = 0;  // of all encoded forms that are kept or being decoded; counted under RESTRAIN
     std::vector<void*> replacedObjects; // marked objects that held the encodings of open types, now decoded
 
+    // Conversion from XML: the handles of encodings that came as hexadecimal digits. Others that the value holds are XML.
+    std::vector<const void*> digitEncodings;
+
     std::shared_ptr<void> ofChecker; // the constraint checker's own state
 
     platform::SpareStack spareStack; // see deep_calls.hpp

@@ -25,6 +25,8 @@ struct WaitingOpenType
     std::uint32_t scope;
     std::uint16_t field;
 
+    bool isUncheckable; // nothing tells the rules of the encoding: it is refused if its type becomes known
+
     // The decoder's state when it met the open type.
     bool inStoredEncoding; // VYR_STATE_STORED_ENCODING
     bool hadErrorHook;

@@ -47,7 +47,7 @@ void traceTotal(DecodeCall& call)
 
 int vyrOerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
-    static constexpr DecodeRules rules{.registry = Registry::oerDecoder, .finished = traceTotal, .decodesWaiting = false};
+    static constexpr DecodeRules rules{.registry = Registry::oerDecoder, .finished = traceTotal};
     return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
 }
 

@@ -63,17 +63,19 @@ void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     VyrGlobal& world = decoder.world;
     const OpenTypeTarget target{decoder, *type.entry, place};
-    if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents() : 0) {
+    const int deferred = decoder.has(IGNORE_DEFER_DECODING) ? type.entry->index : 0;
+    if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents() : deferred) {
         const Type& contents = typeOf(world, decoder.types, contentsType(world, pdu));
         decoder.readWithLength([&] { target.setDecoded(readContents(decoder, pdu, contents)); });
         return target.setPdu(pdu);
     }
 
+    // Contents without octets may come as the octet 00, and are kept so: an open type without a length holds nothing.
+    static constexpr std::uint8_t noContents[] = {0};
     const std::uint32_t length = decoder.length();
-    if (length == 0) raise(world, Row::emptyOpenType);
-    const Octets encoding = decoder.contents(length);
+    const Octets encoding = length == 0 ? Octets{noContents} : decoder.contents(length);
     if (decoder.trace) decoder.trace->octets(type, encoding);
-    target.setEncoding(decoder.copyOf(encoding), length);
+    target.setEncoding(decoder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));
 }
 
 void readContaining(Decoder& decoder, const Type& type, std::uint8_t* place)

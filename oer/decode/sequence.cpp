@@ -70,15 +70,21 @@ struct Components
                 readValue(member, part);
             else if (!member.hasPreambleBit || preamble.next())
                 readPresent(member, part);
-            else if (member.hasDefault)
-                setDefault(decoder.world, member, value);
+            else
+                leaveOut(member);
         }
     }
 
-    void setDefaults(const Addition& addition) const
+    [[gnu::always_inline]] void leaveOut(const Component& member) const
     {
-        for (const Component& member : addition.components)
-            if (member.hasDefault) setDefault(decoder.world, member, value);
+        if (member.isReferenced) [[unlikely]]
+            noteAbsence(decoder.world, member);
+        if (member.hasDefault) setDefault(decoder.world, member, value);
+    }
+
+    void leaveOut(const Addition& addition) const
+    {
+        for (const Component& member : addition.components) leaveOut(member);
     }
 
     [[gnu::always_inline]] void readValue(const Component& component, Frame& part) const
@@ -145,7 +151,7 @@ void readAddition(Components components, const Addition& addition, Frame& part)
     for (const Addition& addition : layout.additions) {
         const bool isPresent = left != 0 && present.next();
         left -= left != 0;
-        isPresent ? readAddition(components, addition, part) : components.setDefaults(addition);
+        isPresent ? readAddition(components, addition, part) : components.leaveOut(addition);
     }
     if (left != 0 && layout.holder) {
         part.enter(*layout.holder);
@@ -170,7 +176,7 @@ template <class Preamble>
     if (isExtended)
         readAdditions(components, layout, part);
     else if (type.hasDefaults)
-        for (const Addition& addition : layout.additions) components.setDefaults(addition);
+        for (const Addition& addition : layout.additions) components.leaveOut(addition);
 }
 
 // No preamble, and no component that a relation refers to.

@@ -44,8 +44,12 @@ void writeOpenType(Encoder& encoder, const Type& type, const std::uint8_t* value
         return;
     }
 
-    const Type& contents = typeOf(world, encoder.types, typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
-    putContents(encoder, openType, parts.pdu, contents, parts.decoded,
+    const bool isDeferred = type.entry->kind != VYR_KIND_OPEN_TYPE && parts.decoded && encoder.has(DEFER);
+    const int pdu = isDeferred ? type.entry->index : parts.pdu;
+    const Type& contents = typeOf(world, encoder.types,
+                                  isDeferred ? contentsType(world, pdu)
+                                             : typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
+    putContents(encoder, openType, pdu, contents, parts.decoded,
                 [](Encoder& head, std::uint32_t length) { length == 0 ? head.putNumber(1, 0, 1) : head.putLength(length); });
 }
 

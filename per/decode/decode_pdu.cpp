@@ -2,7 +2,7 @@
 #include "coder/contents_type.hpp"
 #include "coder/decode/decode_call.hpp"
 #include "core/call/frame.hpp"
-#include "per/decode/decoder.hpp"
+#include "per/decode/open_type_fields.hpp"
 #include "per/per.hpp"
 
 namespace vyr {
@@ -65,8 +65,11 @@ int vyrPerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::
     const StoredInput stored{*world, decoder.input, *encoding, *length, flags};
     const Frame frame{*world, type};
     decoder.in.begin();
+    const Bit end = 8 * Bit{*length};
+    decoder.in.narrow(end);
     Bit bits = 0;
     *value = decoder.wholeValue(decoder.typeOf(type), bits);
+    requireFilled(decoder, 0, bits, end);
     decoder.in.stopAt(bits);
     stored.close();
     return static_cast<int>(world->firstError);

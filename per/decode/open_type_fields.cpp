@@ -56,10 +56,15 @@ void OpenTypeReader::beginSlowPath(Bit bit, Row ifEmpty)
     joined.outer = decoder.in.enter(joined.octets, bit, joined.behind);
 }
 
+void requireFilled(Decoder& decoder, Bit start, Bit bit, Bit end)
+{
+    const bool isOneOctet = end - start == 8; // all of it is padding after a value without bits
+    if (end - bit > 7 && !isOneOctet && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
+}
+
 Bit OpenTypeReader::finish(Bit bit)
 {
-    const bool isOneOctet = end_ - start_ == 8; // all of it is padding after a value without bits
-    if (end_ - bit > 7 && !isOneOctet && !decoder_.isRelaxed()) decoder_.fail(bit, Row::misencodedValue);
+    requireFilled(decoder_, start_, bit, end_);
     if (joined_) {
         decoder_.in.leave(joined_->outer);
         return joined_->behind;

@@ -48,6 +48,9 @@ private:
     std::optional<Joined> joined_;
 };
 
+// For the end of a value that fills an open type from start to end. Raises Row::misencodedValue if whole octets follow it.
+void requireFilled(Decoder& decoder, Bit start, Bit bit, Bit end);
+
 // An open type field's octets, copied into a block of the value; no block when there are none. type: for traces.
 struct KeptOctets
 {

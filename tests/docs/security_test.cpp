@@ -190,7 +190,7 @@ struct Keyed
     VyrOpenTypeValue content;
 };
 
-TEST_P(TrapsOfAllRules, keptOpenTypesAreNotChecked)
+TEST_P(TrapsOfAllRules, undecodedOpenTypesAreNotChecked)
 {
     Entry entry{1, 0};
     const Type entryClass = t.objectClass<Entry>("ENTRY").fields(
@@ -215,7 +215,7 @@ TEST_P(TrapsOfAllRules, keptOpenTypesAreNotChecked)
         return codeOf(world, pdu, octets);
     };
     EXPECT_EQ(codeWith(AUTOMATIC_ENCDEC), VYR_RC_CONSTRAINT_VIOLATED);
-    EXPECT_EQ(codeWith(AUTOMATIC_ENCDEC | DONT_FREE_ENCODED), 0);
+    EXPECT_EQ(codeWith(AUTOMATIC_ENCDEC | DONT_FREE_ENCODED), VYR_RC_CONSTRAINT_VIOLATED);
     EXPECT_EQ(codeWith(0), 0);
 }
 

@@ -353,8 +353,32 @@ TEST(Oer, openTypes)
     const auto kept = world.decode<VyrOpenTypeValue>(VYR_OER, hex("02 01 05"));
     ASSERT_TRUE(kept) << world.message();
     EXPECT_EQ(Octets(kept->encoding, kept->length), hex("01 05"));
-    EXPECT_FALSE(world.decode<VyrOpenTypeValue>(VYR_OER, hex("00")));
-    EXPECT_THAT(world.message(), testing::StartsWith("D0090E"));
+
+    // X.696 30: a NULL has no octets. Kept as the octet 00, it is an open type that can be sent on.
+    const auto empty = world.decode<VyrOpenTypeValue>(VYR_OER, hex("00"));
+    ASSERT_TRUE(empty) << world.message();
+    EXPECT_EQ(Octets(empty->encoding, empty->length), hex("00"));
+    EXPECT_EQ(world.encode(VYR_OER, *empty), hex("01 00"));
+}
+
+TEST(Oer, decodesDeferredTypesOnRequest)
+{
+    TableBuilder t;
+    const Type deferred = t.deferred(t.integer().named("Number").as<std::int32_t>());
+    World world(t.pdu(deferred.as<VyrOpenTypeValue>()), linkOf(rulesNamed("OER"), t));
+    std::int32_t five = 5;
+    const VyrOpenTypeValue value{0, 0, nullptr, &five};
+    EXPECT_NE(world.encode(VYR_OER, value).failure, "");
+    vyrSetEncodingFlags(&world, DEFER);
+    EXPECT_EQ(world.encode(VYR_OER, value), hex("02 01 05"));
+
+    const auto kept = world.decode<VyrOpenTypeValue>(VYR_OER, hex("02 01 05"));
+    ASSERT_TRUE(kept) << world.message();
+    EXPECT_EQ(Octets(kept->encoding, kept->length), hex("01 05"));
+    vyrSetDecodingFlags(&world, IGNORE_DEFER_DECODING);
+    const auto decoded = world.decode<VyrOpenTypeValue>(VYR_OER, hex("02 01 05"));
+    ASSERT_TRUE(decoded && decoded->decoded) << world.message();
+    EXPECT_EQ(*static_cast<const std::int32_t*>(decoded->decoded), 5);
 }
 
 } // namespace

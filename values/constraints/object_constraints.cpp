@@ -18,7 +18,13 @@ namespace vyr {
 namespace {
 
 bool isOpenType(const VyrTypeEntry& type) { return type.kind == VYR_KIND_OPEN_TYPE; }
-bool isEncoded(const OpenTypeParts& parts) { return parts.length != 0 && parts.encoding; }
+
+// Whether only the encoding counts. An encoder sends that, whatever the decoded value is; a decoder may have kept it beside the
+// value (DONT_FREE_ENCODED).
+bool isEncoded(const Check& check, const OpenTypeParts& parts)
+{
+    return parts.length != 0 && parts.encoding && !(check.caller == CheckFor::decoder && parts.decoded);
+}
 
 // Class fields that any value fits.
 bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_FIELD_ADDITION) != 0; }
@@ -94,7 +100,7 @@ bool checkObjectSet(Check& check, const Operand& operand, const VyrConstraintNod
 {
     const Value& value = operand.value;
     const ClassField wanted{check, node};
-    if (!wanted.set || (isOpenType(value.type) && isEncoded(openTypeParts(value)))) return true;
+    if (!wanted.set || (isOpenType(value.type) && isEncoded(check, openTypeParts(value)))) return true;
     if (!fitsAnyObject(check, wanted, value)) {
         const bool passes = toleratesUnknown(check, check.flags) && !isClosedSet(check.world, wanted.setIndex);
         return check.answer(passes, Row::tableConstraint);
@@ -167,7 +173,7 @@ private:
         if (isOpenType(value_.type) && wanted_.type.kind == VYR_KIND_TYPE_FIELD) return fitsType(object);
         const Value held = fieldValue(object, wanted_.field);
         if (!held) return false;
-        if (isOpenType(value_.type) && isEncoded(openTypeParts(value_))) return true;
+        if (isOpenType(value_.type) && isEncoded(check_, openTypeParts(value_))) return true;
         return isOpenType(held.type) ? sameContents(held, value_) : sameInObject(held, value_);
     }
 
@@ -178,9 +184,9 @@ private:
         const int pdu = pduInObject(object, wanted_.field, parts.pdu);
         if (check_.caller == CheckFor::decoder) {
             if (parts.pdu == 0) storePdu(parts.pdu = pdu);
-            if (isEncoded(parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+            if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
         } else {
-            if (isEncoded(parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+            if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
             const VyrTypeEntry* const type = findContentsPdu(check_.world, check_.table, pdu);
             if (!type || (!isOpenType(*type) && parts.pdu != pdu && parts.decoded)) return false;
         }
@@ -232,7 +238,7 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
 
     OpenTypeParts parts = openTypeParts(value);
-    if (isEncoded(parts) || isOpenType(*type)) return true;
+    if (isEncoded(check, parts) || isOpenType(*type)) return true;
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
     if (check.caller == CheckFor::decoder && parts.pdu == 0 && !parts.decoded) return true;
     if (check.caller == CheckFor::decoder && width != 0) {

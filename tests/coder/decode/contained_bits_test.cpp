@@ -22,13 +22,15 @@ TEST(ContainedBits, AreWholeOctetsUnderBerAndOer)
     cases.run(AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES);
 }
 
-TEST(ContainedBits, AreNotPaddedUnderPer)
+// Our encoder leaves the padding out. X.691 11.1.1 has it in every encoding, and so do others.
+TEST(ContainedBits, MayBePaddedUnderPer)
 {
     CoderCases cases{"PER", "UPER"};
     TableBuilder& t = cases.types;
     std::uint8_t five = 5;
     const Type digit = digitIn(t);
     addBetween(cases, "a digit", digit, Digit{{}, &five}, "| x04 0101");
+    cases.accept("whole octets", digit, Digit{{}, &five}, both("x08 01010000"));
     cases.refuse<Digit>("a bit behind it", digit, both("x05 01010"), 5, "0355S");
     cases.refuse<Digit>("a bit is missing", digit, both("x03 010"), 5, "0355S");
     const Type onlyFive = t.containing(t.bitString(), t.integer().range(5, 5).as<std::uint8_t>());

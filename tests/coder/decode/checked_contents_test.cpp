@@ -1,0 +1,129 @@
+// The sender has no say in what is checked: an open type gets the same verdict and the same value whether its key was sent or has
+// its DEFAULT, wherever the key stands, and whether its encoding is kept or not.
+#include "tests/support/for_all_rules.hpp"
+#include "tests/support/world.hpp"
+
+namespace vyr::test {
+namespace {
+
+struct Entry
+{
+    std::int32_t id;
+    std::uint16_t type;
+};
+
+// Cause ::= SEQUENCE { code INTEGER (5 | 7), text OCTET STRING }
+struct Cause
+{
+    std::int32_t code;
+    Counted<std::uint8_t> text;
+};
+
+// SEQUENCE or SET { id INTEGER DEFAULT 1, value FIELDS.&Type ({Fields}{@id}) }, in any order
+struct Item
+{
+    std::uint8_t present;
+    std::int32_t id;
+    VyrOpenTypeValue value;
+};
+
+using Items = Counted<Item>;
+
+class CheckedContents : public UnderRules
+{
+protected:
+    CheckedContents()
+    {
+        t.automaticTags().withoutPduTags().flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+        const Type integer = t.integer();
+        cause = t.requirePdu(t.sequence<Cause>("Cause", {t.field("code", integer.constrained(value(5) | value(7)), &Cause::code),
+                                                         t.field("text", t.octetString(), &Cause::text)}));
+        entries_[0] = {1, static_cast<std::uint16_t>(cause)};
+        entries_[1] = {2, static_cast<std::uint16_t>(cause)};
+        const Type fields = t.objectClass<Entry>("FIELDS").fields(
+            {t.field("id", integer, &Entry::id).with(VYR_FIELD_UNIQUE), t.field("Type", t.typeField(), &Entry::type)});
+        const ObjectSet all = t.objectSet(fields, {&entries_[0], &entries_[1]});
+        const auto holder = [&](const Type& type, bool keyComesFirst) {
+            const Field id = t.field("id", integer, &Item::id).defaultsTo(1).present(0x80);
+            const Field content =
+                t.field("value", t.openType().constrained(selectedBy(all, "Type", {{type, "id", "id"}})), &Item::value);
+            return keyComesFirst ? type.fields({id, content}) : type.fields({content, id});
+        };
+        const Type before = holder(t.sequence<Item>("Before"), true);
+        holders = {{"in front", t.requirePdu(before)}, {"in a SET", t.requirePdu(holder(t.set<Item>("InSet"), true))}};
+        if (rules().has(Rules::decodesWaiting))
+            holders.push_back({"behind", t.requirePdu(holder(t.sequence<Item>("Behind"), false))});
+        list = t.requirePdu(t.sequenceOf(before).named("List").as<Items>());
+    }
+
+    struct CheckingWorld : World
+    {
+        CheckingWorld(TableBuilder& types, const Rules& rules, std::uint32_t flags) : World{types, linkOf(rules, types)}
+        {
+            static constexpr std::uint16_t closed[] = {0};
+            vyrLinkConstraint(this);
+            vyrInitObjectSetInfo(this, closed);
+            vyrSetEncodingFlags(this, rules.flags | AUTOMATIC_ENCDEC | NOCONSTRAIN);
+            vyrSetDecodingFlags(this, AUTOMATIC_ENCDEC | flags);
+        }
+    };
+
+    // An open type with these contents is decoded with this code, wherever it stands.
+    void expect(int code, const VyrOpenTypeValue& contents)
+    {
+        for (const std::uint32_t flags : {0, DONT_FREE_ENCODED, STRICT_ENCODING_DECODING_RULES}) {
+            CheckingWorld world{t, rules(), flags};
+            const auto check = [&](const Item& item) {
+                const bool hasValue = item.value.decoded && static_cast<const Cause*>(item.value.decoded)->code == 7;
+                EXPECT_TRUE(hasValue);
+                EXPECT_EQ(item.value.length != 0, flags == DONT_FREE_ENCODED);
+            };
+            for (Item item : {Item{0x80, 2, contents}, Item{0, 1, contents}}) {
+                SCOPED_TRACE(testing::Message() << "flags " << flags << (item.present ? ", the key is sent" : ", the DEFAULT"));
+                for (const auto& [where, pdu] : holders) {
+                    const Octets encoding = world.encode(rules().number, item, pdu);
+                    ASSERT_EQ(encoding.failure, "");
+                    const auto value = world.decode<Item>(rules().number, encoding, pdu);
+                    EXPECT_EQ(world.code(), code) << "the key stands " << where << ": " << world.message();
+                    if (value) check(*value);
+                }
+                Item two[] = {item, item};
+                const auto values =
+                    world.decode<Items>(rules().number, world.encode(rules().number, Items{2, two}, list), list);
+                EXPECT_EQ(world.code(), code) << "in a list: " << world.message();
+                if (values) check(values->elements[1]);
+            }
+        }
+    }
+
+    TableBuilder t;
+    int cause = 0, list = 0;
+    std::vector<std::pair<const char*, int>> holders;
+
+private:
+    Entry entries_[2] = {};
+};
+
+TEST_P(CheckedContents, fitOrAreRefused)
+{
+    Cause good{7, {}}, bad{6, {}};
+    expect(0, {cause, 0, nullptr, &good});
+    expect(VYR_RC_CONSTRAINT_VIOLATED, {cause, 0, nullptr, &bad});
+}
+
+// Under XML the document would be ill-formed. Under BER a length that reaches beyond the open type may ask for more input.
+TEST_P(CheckedContents, fillTheOpenType)
+{
+    if (rules().has(Rules::isXml)) return;
+    CheckingWorld world{t, rules(), 0};
+    Octets whole = world.encode(rules().number, Cause{7, {}}, cause);
+    Octets cut{whole.data(), whole.size() - 1};
+    Octets longer = whole + hex("05 00");
+    for (Octets* const contents : {&longer, rules().has(Rules::hasTags) ? &longer : &cut})
+        expect(VYR_RC_INVALID_ENCODING, {0, static_cast<std::uint32_t>(contents->size()), contents->data(), nullptr});
+}
+
+INSTANTIATE_TEST_SUITE_P(, CheckedContents, testing::ValuesIn(allRules()), nameOfRules);
+
+} // namespace
+} // namespace vyr::test
