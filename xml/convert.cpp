@@ -23,9 +23,11 @@ int encodeAs(VyrGlobal& world, int rules, int pdu, const void* value, VyrBuf* ou
 int convert(VyrGlobal& world, int pdu, int fromRules, int toRules, VyrBuf* input, VyrBuf* output)
 {
     const Restore rules{world.encRules};
-    const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
+    const std::uint32_t converting = isXml(fromRules) == isXml(toRules) ? 0 : conversionState;
+    const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING | converting};
 
     // Nothing may stay encoded in the value: it would be in the wrong encoding rules.
+    const Restore apiFlags{world.apiFlags, world.apiFlags & ~std::uint32_t{VYR_API_KEEP_CONTAINED}};
     const Restore decFlags{world.decFlags, (world.decFlags | IGNORE_DEFER_DECODING) & ~DONT_FREE_ENCODED};
     const Restore encFlags{world.encFlags, world.encFlags | DEFER | VYR_CHECK_STORED_XML};
 
@@ -76,5 +78,8 @@ int vyrXML2Binary(VyrGlobal* world, int pdu, int binaryRules, VyrBuf* input, Vyr
 {
     if (!world || !world->block) return VYR_RC_BAD_ARGUMENT;
     const int xmlRules = vyrGetXMLEncodingRules(world);
-    return xmlRules < 0 ? VYR_RC_UNKNOWN_RULES : convert(*world, pdu, xmlRules, binaryRules, input, output);
+    if (xmlRules < 0) return VYR_RC_UNKNOWN_RULES;
+    const int code = convert(*world, pdu, xmlRules, binaryRules, input, output);
+    forgetDigits(*world);
+    return code;
 }

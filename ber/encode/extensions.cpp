@@ -1,6 +1,7 @@
 // Additions and alternatives that a decoder did not know, and has kept as encodings.
 #include "ber/encode/stored.hpp"
 #include "ber/encode/strings.hpp"
+#include "coder/encode/stored_ber.hpp"
 #include "core/model/elements.hpp"
 
 namespace vyr::ber::encode {
@@ -17,6 +18,7 @@ template <Order order>
 void putKept(Encoder<order>& encoder, const Value& kept)
 {
     const Octets encoding = octetsIn(dataOf(kept, Form::pointer));
+    if (!encoding.empty() && !isOneBerValue(encoding)) raise(encoder.world, Row::misencodedValue); // it came by other rules
     encoder.out.put(encoding);
     if (encoder.trace) traceUnknown(*encoder.trace, kept.type, encoding);
 }

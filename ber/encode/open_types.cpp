@@ -5,6 +5,7 @@
 #include "ber/encode/strings.hpp"
 #include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
+#include "coder/encode/stored_ber.hpp"
 #include "core/call/frame.hpp"
 
 namespace vyr::ber::encode {
@@ -18,6 +19,7 @@ template <Order order>
     const Piece encoding = dataOf(encoder.valueOf(type, value), type.form);
     checkLength(encoder, type, encoding.length);
     if (encoding.length == 0) raise(encoder.world, Row::emptyAny);
+    if (encoding.data) refuseStoredXml(encoder.world, octetsIn(encoding));
     encoder.putConstructed(type.tags, [&] { putOctets(encoder, encoder.out, encoding, encoding.length); });
 }
 
@@ -25,7 +27,7 @@ template <Form form, Order order>
 void writeAny(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, length] = plainData<form>(encoder, type, value);
-    if (!data || length == 0 || !encoder.isShort(type, length)) return putAnySlowPath(encoder, type, value);
+    if (!data || length == 0 || *data == '<' || !encoder.isShort(type, length)) return putAnySlowPath(encoder, type, value);
     encoder.putShort(type, {data, length});
 }
 
@@ -62,6 +64,13 @@ void putDecoded(Encoder<order>& encoder, const Value& openType, const Type& cont
 }
 
 template <Order order>
+void putStored(Encoder<order>& encoder, const StoredEncoding& stored)
+{
+    if (stored.data) refuseStoredXml(encoder.world, {stored.data, stored.length});
+    stored.putTo(encoder.out);
+}
+
+template <Order order>
 void writeOpenType(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     VyrGlobal& world = encoder.world;
@@ -69,7 +78,7 @@ void writeOpenType(Encoder<order>& encoder, const Type& type, const std::uint8_t
     const OpenTypeParts parts = openTypeParts(openType);
     const std::size_t start = encoder.beginContents(type);
     if (parts.length != 0 && parts.encoding) {
-        StoredEncoding{openType, parts}.putTo(encoder.out);
+        putStored(encoder, {openType, parts});
     } else {
         const Type& contents = encoder.typeOf(typeToEncode(world, parts, encoder.has(AUTOMATIC_ENCDEC)));
         putDecoded(encoder, openType, contents, parts.decoded);
@@ -97,6 +106,7 @@ void writeBoundOpenType(Encoder<order>& encoder, const Type& type, const std::ui
     }
 
     const StoredEncoding encoding{openType, parts};
+    if (encoding.data) refuseStoredXml(world, {encoding.data, encoding.length});
     const Tags own = type.tags.first(type.tags.size() - std::min(type.tags.size(), contents.tags.size()));
     if (!isImplicit(type) || own.size() == type.tags.size())
         return encoder.putConstructed(own, [&] { encoding.putTo(encoder.out); });

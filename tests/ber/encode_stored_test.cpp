@@ -25,6 +25,10 @@ TEST(BerEncoder, copiesStoredEncodings)
     cases.add("tagged ANY", t.any().explicitTag(0), Counted<std::uint8_t>{3, five}, {"A0 03 02 01 05", "A0 80 02 01 05 00 00"});
     static Node<Counted<std::uint8_t>> second{nullptr, {4, text}}, first{&second, {3, five}};
     cases.add("ANY in nodes", t.any(), &first, "02 01 05 04 02 41 42");
+    static std::string xml = "<b>2</b>"; // what an XML decoder kept
+    cases.refuse("XML in ANY", t.any(), pointingTo<std::uint8_t>(xml), VYR_RC_INVALID_ENCODING, "E0037E");
+    cases.refuse("XML in an open type", t.openType(), VyrOpenTypeValue{0, 8, pointingTo<std::uint8_t>(xml).elements, nullptr},
+                 VYR_RC_INVALID_ENCODING, "E0037E");
     cases.refuse("empty ANY", t.any(), Counted<std::uint8_t>{}, VYR_RC_INVALID_ENCODING,
                  "E0089E: Length of encoded data of ANY is 0");
 

@@ -366,6 +366,10 @@ TEST(BerEncoder, writesWhatADecoderDidNotKnow)
     cases.add("two additions", open, Open{true, &more},
               {"30 08 01 01 FF 81 01 05 82 00", "30 80 01 01 FF 81 01 05 82 00 00 00"});
     cases.add("none", open, Open{true, nullptr}, {"30 03 01 01 FF", "30 80 01 01 FF 00 00"});
+    static std::uint8_t oer[] = {0x07, 0x08};
+    static Counted<std::uint8_t> foreign[] = {{3, one}, {2, oer}};
+    static UnknownAdditions received{{}, {2, foreign}};
+    cases.refuse("an addition that came by OER", open, Open{true, &received}, VYR_RC_INVALID_ENCODING, "E0037E");
     cases.refuse("nothing in the holder", open, Open{true, &none}, VYR_RC_INVALID_ENCODING,
                  "E0072E: Length of encoded component unexpectedly 0, field 2");
 

@@ -1,6 +1,8 @@
 #include "xml/text/fragment_check.hpp"
 
+#include <array>
 #include <span>
+#include <vector>
 
 #include "core/primitives/utf8.hpp"
 #include "xml/text/control_names.hpp"
@@ -38,6 +40,36 @@ bool declaresDefaultNamespace(std::string_view tag)
     return false;
 }
 
+// The names of the open elements. Only deep nesting allocates memory.
+class OpenElements
+{
+public:
+    void open(const Markup& startTag)
+    {
+        const std::string_view name = nameIn(startTag, 1);
+        depth_ < few_.size() ? static_cast<void>(few_[depth_] = name) : more_.push_back(name);
+        ++depth_;
+    }
+    bool close(const Markup& endTag)
+    {
+        if (depth_ == 0) return false;
+        const std::string_view name = --depth_ < few_.size() ? few_[depth_] : more_.back();
+        if (depth_ >= few_.size()) more_.pop_back();
+        return name == nameIn(endTag, 2);
+    }
+    bool isNone() const { return depth_ == 0; }
+
+private:
+    static std::string_view nameIn(const Markup& tag, std::size_t start)
+    {
+        return tag.text.substr(start, tag.text.find_first_of(" \t\r\n/>", start) - start);
+    }
+
+    std::array<std::string_view, 16> few_;
+    std::vector<std::string_view> more_;
+    std::size_t depth_ = 0;
+};
+
 } // namespace
 
 bool hasUnqualifiedElement(std::string_view text)
@@ -70,26 +102,26 @@ bool isWellFormedXml(std::string_view text, Fragment fragment)
 {
     if (!hasOnlyXmlOctets(text)) return false;
     const bool allowsSurroundings = fragment != Fragment::onlyElement;
-    std::size_t depth = 0;
+    OpenElements elements;
     bool hasElement = false;
     while (!text.empty()) {
         if (const std::string_view characters = takeCharacterData(text); !characters.empty()) {
-            if (depth == 0 && !(allowsSurroundings && isAllXmlSpace(characters))) return false;
+            if (elements.isNone() && !(allowsSurroundings && isAllXmlSpace(characters))) return false;
             continue;
         }
         const Markup markup = takeMarkup(text);
         if (!isWellFormed(markup)) return false;
         if (markup.kind == Markup::Kind::endTag) {
-            if (depth-- == 0) return false;
+            if (!elements.close(markup)) return false;
         } else if (markup.opensElement()) {
-            if (depth == 0 && hasElement) return false;
+            if (elements.isNone() && hasElement) return false;
             hasElement = true;
-            depth += markup.kind == Markup::Kind::startTag;
-        } else if (depth == 0 && !allowsSurroundings) {
+            if (markup.kind == Markup::Kind::startTag) elements.open(markup);
+        } else if (elements.isNone() && !allowsSurroundings) {
             return false;
         }
     }
-    return depth == 0 && (hasElement || fragment == Fragment::anyMarkup);
+    return elements.isNone() && (hasElement || fragment == Fragment::anyMarkup);
 }
 
 } // namespace vyr

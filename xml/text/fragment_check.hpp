@@ -2,8 +2,8 @@
 //
 //     if (isWellFormedXml(stored, Fragment::anyMarkup)) out.put(stored);
 //
-// One pass over tags, quotes, comments, processing instructions, CDATA sections and the structure of UTF-8. Names and
-// references are not looked at, so an end tag may name another element than its start tag.
+// One pass over tags, quotes, comments, processing instructions, CDATA sections and the structure of UTF-8. Each end tag must
+// name the element that it closes. Attributes, references and the characters of names are not looked at.
 #pragma once
 
 #include <cstdint>

@@ -329,6 +329,16 @@ TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
     c.run(AUTOMATIC_ENCDEC);
 }
 
+// As where the contents are decoded late.
+TEST_P(ExerDecodeStructured, StrictDecodingRefusesWhatFollowsThePduInBase64)
+{
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    const Type small = number.named("N").as<int>(), open = t.openType().base64().constrained(holds(small));
+    c.accept("white space", open, VyrOpenTypeValue{t.requirePdu(small), 0, nullptr, c.keep(5)}, "PE4+NTwvTj4KIA==");
+    c.refuse<VyrOpenTypeValue>("text", open, "PE4+NTwvTj5tb3Jl", 5, "0355S");
+    c.run(AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES);
+}
+
 INSTANTIATE_TEST_SUITE_P(Lookups, ExerDecodeStructured, testing::Values(Lookups::compared, Lookups::sorted, Lookups::hashed));
 
 } // namespace

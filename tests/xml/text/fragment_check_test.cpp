@@ -20,7 +20,7 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         {"<a>1 > 0\t<b/>\xC3\xA9</a>", always},
         {"<a b=\"x>y\" c='/>'/>", always},
         {"<a><![CDATA[</a><]]><!-- </a> - --><?p </a> ?></a>", always},
-        {"<a></b>", always},
+        {"<p:a x='1'><b ><c/></b\n></p:a >", always},
         {" <a/>", asElement},
         {"<!-- c --><a/>", asElement},
         {"<a/><?p?>\n", asElement},
@@ -32,6 +32,8 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         {"<a b=\"<\"/>", never},
         {"<a><b></b/>", never},
         {"<a>", never},
+        {"<a></b>", never},
+        {"<a><b></a></b>", never},
         {"<a/>x", never},
         {"<a<b/>/>", never},
         {"<a/><", never},
@@ -48,6 +50,12 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         EXPECT_EQ(isWellFormedXml(text, Fragment::oneElement), passes >= asElement) << text;
         EXPECT_EQ(isWellFormedXml(text, Fragment::onlyElement), passes >= always) << text;
     }
+    std::string deep = "<x/>";
+    for (const char name : std::string{"abcdefghijklmnopqrstuvwxyz"})
+        deep = std::string{"<"} + name + ">" + deep + "</" + name + ">";
+    EXPECT_TRUE(isWellFormedXml(deep, Fragment::onlyElement));
+    deep[deep.find("</a") + 2] = 'b';
+    EXPECT_FALSE(isWellFormedXml(deep, Fragment::onlyElement));
 }
 
 } // namespace

@@ -231,16 +231,69 @@ TEST_F(Conversion, putsOnlyWholeValuesIntoBer)
     });
 }
 
-TEST_F(Conversion, putsNoXmlIntoAStringThatShouldContainBer)
+// The setting concerns the application's own values. The result goes to others.
+TEST_F(Conversion, decodesContainedValuesWhateverTheWorldKeeps)
 {
     const Type number = t.integer().named("N").as<std::int32_t>();
     const int pdu = t.requirePdu(t.containing(t.octetString(), number).named("C").as<Contained<std::int32_t>>());
     World world{t, linkOf(rulesNamed("XER"), t)};
     const std::string_view xml = "<C><N>5</N></C>";
     const Octets input(xml.data(), xml.size());
-    EXPECT_EQ(converted(world, vyrXML2Binary, pdu, input), "\x04\x03\x02\x01\x05");
-    vyrSetInternalFlags(&world, VYR_API_KEEP_CONTAINED);
-    EXPECT_THAT(converted(world, vyrXML2Binary, pdu, input), HasSubstr("code 5: E0037E"));
+    vyrSetEncodingFlags(&world, COMPACT_XER_ENCODING | NO_XML_DECLARATION);
+    for (const std::uint32_t setting : {0, VYR_API_KEEP_CONTAINED}) {
+        vyrSetInternalFlags(&world, setting);
+        EXPECT_EQ(converted(world, vyrXML2Binary, pdu, input), "\x04\x03\x02\x01\x05");
+        EXPECT_EQ(converted(world, vyrBinary2XML, pdu, hex("04 03 02 01 05")), xml);
+    }
+}
+
+struct Extended
+{
+    std::uint8_t present;
+    std::int32_t id;
+    Counted<std::uint8_t> any;
+    VyrOpenTypeValue open;
+    UnknownAdditions unknown;
+};
+
+// What a binary message holds is binary, even if it reads like markup: <id>9</id>.
+TEST(BinaryContents, BecomeNoMarkup)
+{
+    for (const char* const xmlRules : {"XER", "E-XER"}) {
+        for (const char* const name : {"PER", "UPER", "OER"}) {
+            SCOPED_TRACE(std::string{name} + " and " + xmlRules);
+            const std::uint32_t rules = rulesNamed(name).number;
+            TableBuilder t;
+            const Type octets = t.automaticTags().octetString();
+            t.pdu(t.sequence<Extended>("S", {t.field("id", t.integer(), &Extended::id), t.field("any", t.any(), &Extended::any),
+                                             t.field("open", t.openType(), &Extended::open), t.more(),
+                                             t.unknown(&Extended::unknown).optional(0x80)}));
+            World world{t, linkOf(rulesNamed(name), t), linkOf(rulesNamed(xmlRules), t)};
+            vyrSetXMLEncodingRules(&world, static_cast<int>(rulesNamed(xmlRules).number));
+            const auto converted = [&](decltype(vyrBinary2XML) convert, Octets input) {
+                VyrBuf from{static_cast<std::uint32_t>(input.size()), input.data()}, to{};
+                const int code = convert(&world, 1, static_cast<int>(rules), &from, &to);
+                Octets output(to.value, to.length);
+                if (code != 0) output.failure = vyrGetErrMsg(&world);
+                vyrFreeBuf(&world, to.value);
+                return output;
+            };
+            Counted<std::uint8_t> element = pointingTo<std::uint8_t>("<id>9</id>");
+            Extended value{0, 1, element, {0, element.count, element.elements, nullptr}, {}};
+            const Octets message = world.encode(rules, value);
+            const Octets xml = converted(vyrBinary2XML, message);
+            EXPECT_EQ(xml.failure, "");
+            EXPECT_EQ(std::string(xml.begin(), xml.end()).find("<id>9"), std::string::npos);
+            EXPECT_EQ(converted(vyrXML2Binary, xml), message);
+
+            // An unknown addition has no name, so it can't be converted.
+            std::uint8_t isThere = 0x80;
+            value.present = 0x80;
+            value.unknown = {{1, &isThere}, {1, &element}};
+            EXPECT_THAT(converted(vyrBinary2XML, world.encode(rules, value)).failure,
+                        HasSubstr("an unknown extension in a binary encoding"));
+        }
+    }
 }
 
 } // namespace

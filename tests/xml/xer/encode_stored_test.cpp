@@ -56,6 +56,19 @@ TEST(XerEncoder, letsNoStoredEncodingBreakOut)
     }
 }
 
+// X.693 9. XER lays its documents out, so what was kept of one has white space beside its tags.
+TEST(XerEncoder, putsNoLayoutIntoCanonicalDocuments)
+{
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    const Type o = t.openType().named("O"), d = t.deferred(t.integer().named("R").as<std::int32_t>()).named("D");
+    const std::string_view laidOut = "<a>\n  <b> </b>\n  <c>x y</c>\n</a>";
+    cases.add(o, holding(laidOut), "<O>" + std::string{laidOut} + "</O>", "<O><a><b> </b><c>x y</c></a></O>");
+    cases.add(d, holding("<R> <n>1</n> </R>"), "<D> <n>1</n> </D>", "<D><n>1</n></D>");
+    cases.add(o, holding("<a><!-- 1 --></a>"), "<O><a><!-- 1 --></a></O>", Outcome{5, "0174E"});
+    cases.run();
+}
+
 TEST(XerEncoder, encodesOpenTypesAlongWithTheirValue)
 {
     for (const bool isAutomatic : {false, true}) {

@@ -37,10 +37,7 @@ struct PduDecoder
 
         const Frame frame{world, type};
         void* const value = decoder.readPdu(pdu, type);
-        if (call.isNested && world.decFlags & STRICT_ENCODING_DECODING_RULES) {
-            scanner.nextNonSpace();
-            if (!scanner.isNothing()) scanner.fail(Row::containerLengthMismatch);
-        }
+        if (call.isNested) decoder.requireNoRest();
         scanner.finish();
         return value;
     }

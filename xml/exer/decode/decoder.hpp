@@ -107,6 +107,14 @@ public:
     void passEmptyElement();
     void skipElement();
 
+    // After a PDU inside another value, which strict decoding wants to end there.
+    void requireNoRest()
+    {
+        if (!(world.decFlags & STRICT_ENCODING_DECODING_RULES)) return;
+        scanner.nextNonSpace();
+        if (!scanner.isNothing()) scanner.fail(Row::containerLengthMismatch);
+    }
+
     void skipText()
     {
         while (scanner.isCharacter()) scanner.next();

@@ -14,6 +14,7 @@
 #include "values/copy/copier.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/text.hpp"
+#include "xml/stored_binary.hpp"
 #include "xml/text/contents_frame.hpp"
 
 namespace vyr::dex {
@@ -72,7 +73,9 @@ Octets keepElement(Decoder& decoder)
     const Octets xml = readEncoding(frame, true, room);
     const xml::PushedText text{scanner, {asText(xml), position}, xml::Syntax::content};
     scanner.nextNonSpace();
-    return readNestedPdu(frame.decoder, pdu);
+    void* const value = readNestedPdu(frame.decoder, pdu);
+    frame.decoder.requireNoRest();
+    return value;
 }
 
 void readOpenType(ValueFrame& frame, bool isBase64)
@@ -88,7 +91,12 @@ void readOpenType(ValueFrame& frame, bool isBase64)
             scanner.fail(isOpenType ? Row::emptyOpenType : Row::emptyAny);
         return encoding;
     };
-    if (frame.type.plan->family != Family::openType) return placeString(decoder.builder, *frame.type.plan, frame.place, kept());
+    const bool isDigits = !isBase64 && !frame.has(atStartTag) && scanner.isCharacter();
+    if (const TypePlan& any = *frame.type.plan; any.family != Family::openType) {
+        placeString(decoder.builder, any, frame.place, kept());
+        if (isDigits && !any.isPointer) noteDigits(decoder.world, loadPointer(frame.place + any.dataOffset));
+        return;
+    }
 
     const OpenTypeTarget target{decoder.builder, type, frame.place};
     const InputPosition start = scanner.isTag() ? scanner.tag().name.position : InputPosition{};
@@ -101,8 +109,14 @@ void readOpenType(ValueFrame& frame, bool isBase64)
     }
     if (!isOpenType) target.setPdu(type.index);
     if (!isOpenType && decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
+
+    // As under XER: digits tell nothing about their rules, so strict decoding wants contents of a known type as XML.
+    const bool refusesDigits = isOpenType && decoder.has(STRICT_ENCODING_DECODING_RULES) && !isConverting(decoder.world);
+    if (isDigits && refusesDigits && target.isKnownButUncheckable()) scanner.fail(Row::xmlTagExpected);
     const Octets encoding = kept();
-    target.setEncoding(decoder.builder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));
+    void* const handle = decoder.builder.copyOf(encoding);
+    if (isDigits) noteDigits(decoder.world, handle);
+    target.setEncoding(handle, static_cast<std::uint32_t>(encoding.size()));
 }
 
 // ---- CONTAINING ----

@@ -6,6 +6,7 @@
 #include "core/primitives/utf8.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
+#include "xml/stored_binary.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
 #include "xml/text/reserved_namespaces.hpp"
@@ -124,6 +125,7 @@ void forKeptTexts(const ValueFrame& holder, Use use)
     const Elements elements{list.value()};
     if (elements.missing()) holder.encoder.fail(Row::nullInInput);
     for (auto element = elements.begin(); element != elements.end(); ++element) {
+        refuseUnknownBinary(holder.encoder.world);
         ValueFrame frame{list, *list.type.element, element.place(), holder.context};
         frame.item = dataOf(frame);
         use(frame, frame.item.text().starts_with('<'));
@@ -160,6 +162,7 @@ bool writeKeptElements(const ValueFrame& holder)
 
 void writeKeptAlternative(const ValueFrame& holder)
 {
+    refuseUnknownBinary(holder.encoder.world);
     ValueFrame text = textsOf(holder);
     text.item = dataOf(text);
     callVariant(text, VYR_EXER_VARIANT_ANY_ELEMENT);

@@ -3,6 +3,7 @@
 
 #include "coder/encode/contained.hpp"
 #include "xml/exer/encode/element.hpp"
+#include "xml/stored_binary.hpp"
 #include "xml/text/fragment_check.hpp"
 
 namespace vyr::exer::encode {
@@ -11,7 +12,8 @@ namespace {
 void writeStored(ValueFrame& frame)
 {
     const std::string_view text = frame.item.text();
-    if (frame.encoder.has(VYR_CHECK_STORED_XML) && !isWellFormedXml(text, Fragment::anyMarkup))
+    const bool isChecked = frame.encoder.has(VYR_CHECK_STORED_XML);
+    if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
         return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
     checkMarkupFits(frame);
     frame.encoder.out.put(text);

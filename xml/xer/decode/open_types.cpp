@@ -8,6 +8,7 @@
 #include "coder/decode/containing.hpp"
 #include "coder/decode/open_type_target.hpp"
 #include "core/call/frame.hpp"
+#include "xml/stored_binary.hpp"
 #include "xml/text/contents_frame.hpp"
 #include "xml/text/digit_reading.hpp"
 #include "xml/xer/decode/whole_elements.hpp"
@@ -51,6 +52,7 @@ Encoding readHexEncoding(Decoder& decoder, const Type& type)
     const Target octets{decoder, reinterpret_cast<std::uint8_t*>(&handle), length};
     packHex(digits, octets.at());
     if (decoder.trace) decoder.trace->leaf(type, length, decoder.trace->text.hex({octets.at(), length}));
+    noteDigits(decoder.world, handle);
     return {handle, static_cast<std::uint32_t>(length)};
 }
 
@@ -87,7 +89,8 @@ void readAny(Decoder& decoder, const Type& type, std::uint8_t* place)
     store<void*>(target.at() + type.dataOffset, encoding.handle);
 }
 
-// Octets in hexadecimal stay as they are: nothing tells their rules.
+// Octets in hexadecimal stay as they are: nothing tells their rules. Strict decoding wants contents of a known type as XML, or a
+// sender could pass them unchecked. A conversion takes digits, because it writes them itself.
 void readUnboundOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const OpenTypeTarget target{decoder, *type.entry, place};
@@ -97,6 +100,9 @@ void readUnboundOpenType(Decoder& decoder, const Type& type, std::uint8_t* place
         decoder.input.look();
         return;
     }
+    const bool refusesDigits = decoder.has(STRICT_ENCODING_DECODING_RULES) && !isConverting(decoder.world);
+    if (refusesDigits && decoder.input.token == Token::text && target.isKnownButUncheckable())
+        decoder.input.fail(Row::xmlTagExpected);
     const Encoding encoding = readEncoding(decoder, type);
     target.setEncoding(encoding.handle, encoding.length);
 }

@@ -8,6 +8,7 @@
 #include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
+#include "xml/stored_binary.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
 #include "xml/text/octet_text.hpp"
@@ -30,13 +31,30 @@ std::string_view withoutDeclaration(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(xmlSpaces), text.size()));
 }
 
+// X.693 9: no comments, and white space only where it is the value of an element. rest: an element, or the content of one.
+void putCanonical(Encoder& out, std::string_view rest)
+{
+    for (bool mayBeValue = true; !rest.empty();) {
+        const std::string_view text = takeCharacterData(rest);
+        const Markup tag = rest.empty() ? Markup{Markup::Kind::endTag, {}, true} : takeMarkup(rest);
+        const bool isEndTag = tag.kind == Markup::Kind::endTag;
+        if (!isEndTag && !tag.opensElement()) raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::prolog));
+        if (!isAllXmlSpace(text) || (mayBeValue && isEndTag)) out.put(text);
+        out.put(tag.text);
+        mayBeValue = tag.kind == Markup::Kind::startTag;
+    }
+}
+
+void putXml(Encoder& out, std::string_view text) { out.isCanonical ? putCanonical(out, text) : out.put(text); }
+
 // ---- ANY and open types ----
 
 // X.681 14.6: the XML encoding of the value, or else the octets of any encoding in hexadecimal, which CXER does not allow.
 void writeStoredText(const Element& element, std::string_view stored)
 {
     Encoder& out = element.out;
-    if (const std::string_view text = withoutDeclaration(stored); isElement(text)) return out.put(text);
+    if (const std::string_view text = withoutDeclaration(stored); !isConverting(out.world()) && isElement(text))
+        return putXml(out, text);
     if (out.isCanonical) raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::openTypeHex));
     if (!out.has(VYR_CHECK_STORED_XML) && isHexDigits(stored)) return out.put(stored);
     writeGroupedHex(out, asOctets(stored), element.name->endTagLength());
@@ -131,6 +149,7 @@ Value keptIn(const Element& holder)
 void writeKept(const Element& holder, const Value& encoding, Start start)
 {
     Encoder& out = holder.out;
+    refuseUnknownBinary(out.world());
     const std::string_view text = encoding ? asText(octetsOf(onlyPiece(encoding, Form::pointer))) : "";
     if (!isElement(text)) raise(out.world(), Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
@@ -138,7 +157,7 @@ void writeKept(const Element& holder, const Value& encoding, Start start)
         out.beginOwnLines();
         out.indent -= 2;
     }
-    out.put(text);
+    putXml(out, text);
 }
 
 } // namespace
@@ -206,7 +225,7 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
     if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
     const std::string_view document = asText({stored, parts.length});
     const std::string_view content = rootContent(value.world, document);
-    content.empty() ? element.writeEmpty() : element.writeElement([&] { out.put(content); });
+    content.empty() ? element.writeEmpty() : element.writeElement([&] { putXml(out, content); });
     if (out.isTracing) traceText(element, About::length, document);
 }
 
@@ -233,7 +252,7 @@ void _vyr_ex_containing(VyrXerEncFrame* frame)
     const auto size = static_cast<std::size_t>(octetsOf(string.type->plan->unit, encoded.units));
     const std::string_view text = withoutDeclaration(asText({encoded.data, size}));
     if (isElement(text)) {
-        frame->writeElement([&] { out.put(text); });
+        frame->writeElement([&] { putXml(out, text); });
         if (out.isTracing) traceText(*frame, About::encodedLength, text);
     } else if (decoded) {
         writeDecodedContents(*frame, *string.type, parts.pdu, decoded);

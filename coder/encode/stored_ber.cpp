@@ -1,0 +1,47 @@
+#include "coder/encode/stored_ber.hpp"
+
+#include <string_view>
+
+#include "core/base/errors.hpp"
+
+namespace vyr {
+namespace {
+
+// Whether the text begins and ends as an element does, with or without an XML declaration.
+bool isXmlElement(std::string_view text)
+{
+    text = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
+    return text.starts_with('<') && (text.ends_with("/>") || (text.ends_with('>') && text[text.rfind('<') + 1] == '/'));
+}
+
+} // namespace
+
+// Contents of a definite length are skipped.
+bool isOneBerValue(std::span<const std::uint8_t> octets)
+{
+    std::uint64_t at = 0;
+    const auto next = [&] { return at++ < octets.size() ? octets[static_cast<std::size_t>(at - 1)] : 0; };
+    std::size_t indefinite = 0;
+    do {
+        const int identifier = next();
+        for (bool more = (identifier & 0x1F) == 0x1F; more;) more = (next() & 0x80) != 0;
+        const int first = next();
+        std::uint64_t length = first < 0x80 ? first : 0;
+        for (int i = 0x80; i < first && length <= octets.size(); ++i) length = length << 8 | next();
+        if (length > octets.size()) return false;
+        at += length;
+        if (identifier == 0 && (first != 0 || indefinite-- == 0)) return false;
+        if (first == 0x80 && !(identifier & 0x20)) return false;
+        indefinite += first == 0x80;
+    } while (indefinite != 0 && at < octets.size());
+    return indefinite == 0 && at == octets.size();
+}
+
+void refuseStoredXml(VyrGlobal& world, std::span<const std::uint8_t> octets)
+{
+    if (octets.empty() || octets[0] != '<') return;
+    const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
+    if (isXmlElement(text) && !isOneBerValue(octets)) raise(world, Row::misencodedValue);
+}
+
+} // namespace vyr

@@ -1,0 +1,18 @@
+// Encoders copy what a value holds encoded: open types, ANY, unknown extension additions. A decoder of other rules may have left
+// it there. These functions find that out as far as the octets show it.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "vyr/world.h"
+
+namespace vyr {
+
+// X.690 8.1: exactly one tag, length and contents.
+bool isOneBerValue(std::span<const std::uint8_t> octets);
+
+// Raises Row::misencodedValue for an XML element. Anything else passes: an application may store several BER values in a row.
+void refuseStoredXml(VyrGlobal& world, std::span<const std::uint8_t> octets);
+
+} // namespace vyr
