@@ -44,6 +44,14 @@ inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::spa
     }
 }
 
+// Fast paths: whether a text can go without checkCharacters.
+inline bool anyOctets(std::span<const std::uint8_t>) { return true; }
+template <TimeType type>
+bool isPlainTime(std::span<const std::uint8_t> text)
+{
+    return vyr::isPlainTime({reinterpret_cast<const char*>(text.data()), text.size()}, type);
+}
+
 // X.690 8.26: DATE, TIME-OF-DAY and DATE-TIME go without their separators, DURATION without its P. A zero stands for what
 // stays.
 constexpr std::string_view timePattern(std::uint32_t subKind)

@@ -65,7 +65,6 @@ bool isPlain(const Decoder& decoder, const Type& type, Header header, const std:
     return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.isPlain();
 }
 
-bool anyOctets(Octets) { return true; }
 bool hasNoNul(Octets text) { return text.empty() || !std::memchr(text.data(), 0, text.size()); }
 bool isAsciiWithoutNul(Octets text) { return isAscii(text) && hasNoNul(text); }
 
@@ -94,9 +93,22 @@ void readPlainBits(Decoder& decoder, const Type& type, Header header, std::uint8
     bits.copyTo(reservePlainString<storage>(decoder, type, place, static_cast<std::size_t>(bits.length), size));
 }
 
+template <bool (*accepts)(Octets)>
+Reader* timeReader(const Type& type)
+{
+    return withStorage(type, [&](auto constant) -> Reader* {
+        constexpr Storage storage = decltype(constant)::value;
+        return type.form == Form::text ? readPlainOctets<storage, accepts, readNulTerminated>
+                                       : readPlainOctets<storage, accepts, readCheckedCharacters>;
+    });
+}
+
 Reader* copyingReader(const Type& type)
 {
     if (type.hasNamedBits && type.form != Form::fixed) return readNamedBits;
+    if (type.hasCheckedCharacters && holdsClockTime(*type.entry))
+        return timeType(type.entry->subKind) == TimeType::utc ? timeReader<isPlainTime<TimeType::utc>>(type)
+                                                              : timeReader<isPlainTime<TimeType::generalized>>(type);
     const bool isUtf8 = type.hasCheckedCharacters && type.entry->subKind == utf8StringTag;
     if (type.hasCheckedCharacters && !isUtf8) return type.form == Form::text ? readNulTerminated : readCheckedCharacters;
     return withStorage(type, [&](auto constant) -> Reader* {

@@ -30,11 +30,11 @@ template <Order order>
     putOctetString(encoder, type, text);
 }
 
-template <Form form, bool isUtf8, Order order>
+template <Form form, bool (*accepts)(Octets), Order order>
 void writeString(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, length] = plainData<form>(encoder, type, value);
-    if (!data || (isUtf8 && !isAscii({data, length}))) return writeAnyForm(encoder, type, value);
+    if (!data || !accepts({data, length})) return writeAnyForm(encoder, type, value);
     putOctetString(encoder, type, {data, length});
 }
 
@@ -75,11 +75,15 @@ void writeWideString(Encoder<order>& encoder, const Type& type, const std::uint8
     });
 }
 
-template <Form form>
-Routine routineForForm(bool isUtf8)
+template <bool (*accepts)(Octets)>
+Routine routineForForm(Form form)
 {
-    return isUtf8 ? Routine{writeString<form, true>, writeString<form, true>}
-                  : Routine{writeString<form, false>, writeString<form, false>};
+    switch (form) {
+        case Form::varying: return {writeString<Form::varying, accepts>, writeString<Form::varying, accepts>};
+        case Form::pointer: return {writeString<Form::pointer, accepts>, writeString<Form::pointer, accepts>};
+        case Form::text: return {writeString<Form::text, accepts>, writeString<Form::text, accepts>};
+        default: return {writeAnyForm, writeAnyForm};
+    }
 }
 
 } // namespace
@@ -88,15 +92,12 @@ Routine stringRoutine(const Type& type)
 {
     if (type.unit == Unit::character2) return {writeWideString<std::uint16_t>, writeWideString<std::uint16_t>};
     if (type.unit == Unit::character4) return {writeWideString<std::uint32_t>, writeWideString<std::uint32_t>};
-    const bool isChecked = type.family == Family::characterString && hasCheckedCharacters(*type.entry);
-    const bool isUtf8 = isChecked && type.entry->subKind == utf8StringTag;
-    if (isChecked && !isUtf8) return {writeAnyForm, writeAnyForm};
-    switch (type.form) {
-        case Form::varying: return routineForForm<Form::varying>(isUtf8);
-        case Form::pointer: return routineForForm<Form::pointer>(isUtf8);
-        case Form::text: return routineForForm<Form::text>(isUtf8);
-        default: return {writeAnyForm, writeAnyForm};
-    }
+    if (type.family != Family::characterString || !hasCheckedCharacters(*type.entry))
+        return routineForForm<anyOctets>(type.form);
+    if (isIri(*type.entry)) return {writeAnyForm, writeAnyForm};
+    if (!holdsClockTime(*type.entry)) return routineForForm<isAscii>(type.form);
+    return timeType(type.entry->subKind) == TimeType::utc ? routineForForm<isPlainTime<TimeType::utc>>(type.form)
+                                                          : routineForForm<isPlainTime<TimeType::generalized>>(type.form);
 }
 
 void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t length)

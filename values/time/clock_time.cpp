@@ -12,40 +12,20 @@ namespace {
 // In VyrGlobal.compatFlags: under DER and CER the zone may be written "z".
 constexpr std::uint32_t lowerCaseZone = 0x8000;
 
-// Of the fields after the year.
-constexpr struct
-{
-    Row row;
-    std::int32_t least;
-    std::int32_t most;
-} ranges[] = {{Row::monthOutOfRange, 1, 12},
-              {Row::dayOutOfRange, 1, 31},
-              {Row::hourOutOfRange, 0, 23},
-              {Row::minuteOutOfRange, 0, 59},
-              {Row::secondOutOfRange, 0, 59}};
-
-// Fast path: most times have the form that all rules take, such as 240229103000Z.
-bool isPlain(std::string_view text, TimeType type)
-{
-    const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
-    if (text.size() != yearDigits + 2 * std::size(ranges) + 1 || text.back() != 'Z') return false;
-    const auto digit = [text](std::size_t at) { return static_cast<std::uint32_t>(text[at] - '0'); };
-    for (std::size_t at = 0; at < yearDigits; ++at)
-        if (digit(at) > 9) return false;
-    std::size_t at = yearDigits;
-    for (const auto& [row, least, most] : ranges) {
-        const std::uint32_t tens = digit(at++);
-        const std::uint32_t ones = digit(at++);
-        const auto value = static_cast<std::int32_t>(10 * tens + ones);
-        if (tens > 9 || ones > 9 || value < least || value > most) return false;
-    }
-    return true;
-}
-
 } // namespace
 
 std::optional<FieldFault> findFieldFault(const TimeFields& fields)
 {
+    constexpr struct
+    {
+        Row row;
+        std::int32_t least;
+        std::int32_t most;
+    } ranges[] = {{Row::monthOutOfRange, 1, 12},
+                  {Row::dayOutOfRange, 1, 31},
+                  {Row::hourOutOfRange, 0, 23},
+                  {Row::minuteOutOfRange, 0, 59},
+                  {Row::secondOutOfRange, 0, 59}};
     for (std::size_t i = 0; i < std::size(ranges); ++i) {
         const std::int32_t value = fields[i + 1];
         if (value < ranges[i].least || value > ranges[i].most) return FieldFault{ranges[i].row, value};
@@ -94,7 +74,7 @@ bool TimeText::endsWell(TimeType type) const
 
 void checkTimeText(VyrGlobal& world, std::string_view text, TimeType type)
 {
-    if (isPlain(text, type)) return;
+    if (isPlainTime(text, type)) return;
     const TimeText time{text, type};
     const bool strict = strictTimes(world.encRules);
     if (time.count < 4) report(world, Row::timeOutOfRange);

@@ -29,6 +29,17 @@ void addFraction(VyrTimeStruct& time, std::string_view fraction, int fields)
 
 } // namespace
 
+bool isPlainTime(std::string_view text, TimeType type)
+{
+    const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
+    const std::size_t digits = leadingDigits(text).size();
+    if (digits != yearDigits + 10 || text.substr(digits) != "Z") return false;
+    TimeFields fields{};
+    for (std::size_t i = 1, at = yearDigits; i < fields.size(); ++i, at += 2)
+        fields[i] = 10 * (text[at] - '0') + text[at + 1] - '0';
+    return !findFieldFault(fields);
+}
+
 Row faultOf(const TimeText& text, TimeType type, bool isStrict)
 {
     const bool endsInField = text.count < 6 && !text.decimalMark && !text.zone && !leadingDigits(text.rest).empty();

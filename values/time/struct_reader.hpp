@@ -9,6 +9,9 @@
 
 namespace vyr {
 
+// Fast path: most times have the form that all rules take, such as 240229103000Z. Then nothing is wrong with them.
+bool isPlainTime(std::string_view text, TimeType type);
+
 // What is wrong with the form of a text; field ranges are not checked. isStrict: as DER and CER want it.
 Row faultOf(const TimeText& text, TimeType type, bool isStrict);
 

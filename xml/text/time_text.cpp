@@ -35,6 +35,7 @@ StructText writeTime(XmlWriter& out, const VyrTimeStruct& time, TimeType type)
 
 void writeTimeText(XmlWriter& out, std::string_view text, TimeType type)
 {
+    if (isPlainTime(text, type)) return out.put(text);
     VyrTimeStruct time{};
     std::string_view rest = text;
     if (!takeTime(rest, type, time) || !rest.empty()) raise(out.world(), Row::timeOutOfRange);
