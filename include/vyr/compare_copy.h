@@ -34,7 +34,7 @@ VYR_API int vyrCpyValue(VyrGlobal *world, int pdu, const void *value, void **cop
 
 /* Compares two values as ASN.1 abstract values. Returns 0 when they are equal, 1 when they differ, or a code as for
  * vyrCpyValue. The elements of a SET OF may come in any order, an absent component equals its DEFAULT value, and open types are
- * compared by their decoded values if they have them. */
+ * compared decoded if they are, CONTAINING values if both are, else by encoding: then a = b and b = c don't imply a = c. */
 VYR_API int vyrCmpValue(VyrGlobal *world, int pdu, const void *value1, const void *value2);
 
 /* The comparison that encoders and the constraint checker use: 1 equal, 0 different. Unlike vyrCmpValue it compares a REAL

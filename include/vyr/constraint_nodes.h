@@ -119,7 +119,7 @@ typedef int (*VyrUserConstraint)(VyrGlobal *world, const void *value, const void
 
 enum VyrComponentPresence
 {
-    VYR_PRESENCE_UNSPECIFIED = 0,
+    VYR_PRESENCE_UNSPECIFIED = 0, /* an OPTIONAL one may be absent; WITH COMPONENTS {a, b} needs PRESENT for b */
     VYR_PRESENCE_ABSENT = 1,
     VYR_PRESENCE_PRESENT = 2,
     VYR_PRESENCE_OPTIONAL = 3

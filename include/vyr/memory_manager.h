@@ -168,15 +168,15 @@ struct VyrMemMgrTable
 
     /* Marked objects. markObj returns a token that a value or a VyrBuf holds in place of its data pointer: for a file (what is
      * its name, which the manager copies) or for octets in memory (what is their address; their number is the value's length).
-     * NULL for other kinds. During a decode or copy the object becomes part of the new value, and owns what if that is a value
-     * block. The token is valid in duplicates of the world too. It ends with unmarkObj, when the value that holds it is freed,
-     * or with term. getObj returns the name or the address. testObj returns the kind of any pointer without dereferencing
+     * NULL for other kinds. The token is valid in duplicates of the world too. It ends with unmarkObj or with term. During a
+     * decode or copy the object becomes part of the new value and ends with that instead; a value block that is marked is its
+     * own token. getObj returns the name or the address. testObj returns the kind of any pointer without dereferencing
      * it. */
     void *(*markObj)(VyrGlobal *world, int kind, void *what);
     int (*unmarkObj)(VyrGlobal *world, void *object);
     void *(*getObj)(VyrGlobal *world, void *object);
     int (*testObj)(VyrGlobal *world, const void *object);
-    int (*freeObjectStack)(VyrGlobal *world); /* unmarks all that the world has marked */
+    int (*freeObjectStack)(VyrGlobal *world); /* unmarks what the world has marked, but for parts of values */
 
     void (*term)(VyrGlobal *world); /* releases the manager's state of a world; values and encodings stay valid */
 
