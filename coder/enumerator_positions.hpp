@@ -1,10 +1,11 @@
-// With VYR_TABLE_ENUM_INDEXES a value holds the position of its enumerator in the type's table, not its number. The last
-// position of an extensible type stands for all enumerators that the table does not know.
+// With VYR_TABLE_ENUM_INDEXES a value holds the position of its enumerator, not its number. Positions run through the root and
+// on through the additions. The last enumerator in the table of an extensible type stands for all that the table does not know.
 #pragma once
 
-#include <algorithm>
 #include <concepts>
+#include <cstddef>
 #include <cstdint>
+#include <span>
 #include <utility>
 
 #include "core/base/errors.hpp"
@@ -18,25 +19,47 @@ inline bool holdsPosition(const VyrControlTable& table, const VyrTypeEntry& type
     return table.flags & VYR_TABLE_ENUM_INDEXES && type.index != 0;
 }
 
+struct KnownEnumerators
+{
+    std::size_t count() const { return root.size() + additions.size(); }
+
+    std::span<const std::int32_t> root;
+    std::span<const std::int32_t> additions;
+    bool hasUnknown; // the position behind the last stands for all unknown ones
+};
+
+inline KnownEnumerators knownByPosition(const VyrControlTable& table, const VyrTypeEntry& type)
+{
+    const EnumTable all = enumTable(table, type);
+    KnownEnumerators known{all.root.values, all.extension.values, false};
+    auto& last = known.additions.empty() ? known.root : known.additions;
+    known.hasUnknown = (type.flags & VYR_TYPE_EXTENSIBLE) != 0 && !last.empty();
+    if (known.hasUnknown) last = last.first(last.size() - 1);
+    return known;
+}
+
 // Raises Row::notAmongEnumerated for a position without an enumerator.
 inline std::int32_t enumeratorAt(VyrGlobal& world, const VyrTypeEntry& type, std::int64_t position)
 {
-    const auto known = enumTable(*world.walkTable, type).root.values;
-    const std::size_t count = known.size() - (type.flags & VYR_TYPE_EXTENSIBLE && !known.empty() ? 1 : 0);
-    if (static_cast<std::uint64_t>(position) >= count) raise(world, Row::notAmongEnumerated, position);
-    return known[static_cast<std::size_t>(position)];
+    const KnownEnumerators known = knownByPosition(*world.walkTable, type);
+    if (static_cast<std::uint64_t>(position) >= known.count()) raise(world, Row::notAmongEnumerated, position);
+    const auto index = static_cast<std::size_t>(position);
+    return index < known.root.size() ? known.root[index] : known.additions[index - known.root.size()];
 }
 
 // Reports Row::notAmongEnumerated for a number that a type without extension marker does not have.
 template <std::integral Number>
 std::uint32_t positionOfEnumerator(VyrGlobal& world, const VyrTypeEntry& type, Number number)
 {
-    const auto known = enumTable(*world.walkTable, type).root.values;
-    const bool isExtensible = (type.flags & VYR_TYPE_EXTENSIBLE) != 0 && !known.empty();
-    const auto end = known.end() - isExtensible;
-    const auto found = std::find_if(known.begin(), end, [number](std::int32_t one) { return std::cmp_equal(one, number); });
-    if (found == end && !isExtensible) report(world, Row::notAmongEnumerated, number);
-    return static_cast<std::uint32_t>(found - known.begin());
+    const KnownEnumerators known = knownByPosition(*world.walkTable, type);
+    std::uint32_t position = 0;
+    for (const std::span<const std::int32_t> list : {known.root, known.additions})
+        for (const std::int32_t one : list) {
+            if (std::cmp_equal(one, number)) return position;
+            ++position;
+        }
+    if (!known.hasUnknown) report(world, Row::notAmongEnumerated, number);
+    return position;
 }
 
 } // namespace vyr

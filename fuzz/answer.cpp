@@ -156,13 +156,14 @@ Octets Decoding::encodeAndBack(const Rules& rules)
     if (encoding)
         comeBack(rules, *encoding);
     else
-        require(Excuses{rules, trial_, answer_}.forEncoder(vyrGetErrMsg(&world)), "can't encode what was decoded");
+        require(Excuses{*world.controlTable, rules, trial_, answer_}.forEncoder(vyrGetErrMsg(&world)),
+                "can't encode what was decoded");
     return encoding.value_or(Octets{});
 }
 
 void Decoding::comeBack(const Rules& rules, const Octets& encoding)
 {
-    const Excuses excuses{rules, trial_, answer_};
+    const Excuses excuses{*world.controlTable, rules, trial_, answer_};
     void* again = nullptr;
     if (decodeCopy(encoding, again) != 0)
         return require(excuses.forDecoder(vyrGetErrMsg(&world)), "can't decode our own encoding", {encoding});

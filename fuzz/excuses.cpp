@@ -31,10 +31,10 @@ bool hasUnknownKey(const Excuses& in, std::string_view message)
 // With VYR_TABLE_ENUM_INDEXES one position stands for all the enumerators of newer versions.
 bool hasUnknownEnumerator(const Excuses& in, std::string_view message)
 {
-    return message.starts_with("E0071") && std::ranges::any_of(in.answer.value.types, [](const VyrTypeEntry* type) {
-               const bool hasAdditionsApart = (type->flags & VYR_TYPE_EXTENSION_ENUM) != 0;
-               return kindInfo(*type).family == Family::enumerated && type->flags & VYR_TYPE_EXTENSIBLE && !hasAdditionsApart;
-           });
+    if (!(in.table.flags & VYR_TABLE_ENUM_INDEXES) || !message.starts_with("E0071")) return false;
+    return std::ranges::any_of(in.answer.value.types, [](const VyrTypeEntry* type) {
+        return kindInfo(*type).family == Family::enumerated && type->flags & VYR_TYPE_EXTENSIBLE;
+    });
 }
 
 // Under NOCONSTRAIN the PER decoder lets lists and arrays with a block of their own exceed their bound. The constraint check

@@ -15,6 +15,7 @@ struct Excuses
     bool forChange() const;                          // another value comes back
     bool forOtherForm() const;                       // it has the same encoding, but the comparator tells it apart
 
+    const VyrControlTable& table;
     const test::Rules& rules; // of the encoding
     const Trial& trial;
     const Answer& answer;

@@ -21,11 +21,12 @@ struct Enumerators
 
 inline Enumerators enumeratorsOf(const VyrControlTable& table, const TypePlan& type)
 {
+    if (holdsPosition(table, *type.entry)) {
+        const KnownEnumerators known = knownByPosition(table, *type.entry);
+        return {known.root, known.additions, true};
+    }
     const EnumTable known = enumTable(table, *type.entry);
-    Enumerators all{known.root.values, known.extension.values, holdsPosition(table, *type.entry)};
-    auto& last = all.additions.empty() ? all.root : all.additions;
-    if (all.arePositions && type.isExtensible && !last.empty()) last = last.first(last.size() - 1);
-    return all;
+    return {known.root.values, known.extension.values, false};
 }
 
 } // namespace vyr::per

@@ -52,16 +52,17 @@ template <bool holdsPosition>
 [[gnu::noinline]] void readAnyNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Octets octets = decoder.primitive(header);
-    const auto valueOf = [&]<class Number>(Number number) -> Number {
+    const auto valueOf = [&]<class Number>(Number number) -> std::uint64_t {
         return holdsPosition ? positionOfEnumerator(decoder.world, *type.entry, number) : number;
     };
-    if (type.isSigned) {
-        const std::int64_t value = valueOf(signedNumber(decoder, octets));
-        storeSigned(decoder.world, Target{decoder, type, place}.at(), type.lengthWidth, value);
-    } else {
-        const std::uint64_t value = valueOf(unsignedNumber(decoder, octets));
+    // A position has no sign, but the enumerator may be negative.
+    const bool isNegative = holdsPosition && !octets.empty() && octets[0] >= 0x80;
+    const std::uint64_t value =
+        type.isSigned || isNegative ? valueOf(signedNumber(decoder, octets)) : valueOf(unsignedNumber(decoder, octets));
+    if (type.isSigned)
+        storeSigned(decoder.world, Target{decoder, type, place}.at(), type.lengthWidth, static_cast<std::int64_t>(value));
+    else
         storeUnsigned(decoder.world, Target{decoder, type, place}.at(), type.lengthWidth, value);
-    }
 }
 
 // ---- Fast path: a number in its shortest form that lies in the window and fits its field ----

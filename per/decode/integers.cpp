@@ -112,18 +112,23 @@ Bit readInteger(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
     return bit;
 }
 
-std::int32_t additionAt(Decoder& decoder, Bit bit, std::span<const std::int32_t> additions, std::uint64_t index)
+// An index beyond the known additions is held as the last one's number less the index, unless that is another enumerator's.
+std::int32_t additionAt(Decoder& decoder, Bit bit, const Enumerators& known, std::uint64_t index)
 {
+    const std::span<const std::int32_t> additions = known.additions;
     if (index < additions.size()) return additions[static_cast<std::size_t>(index)];
     if (additions.empty()) decoder.fail(bit, Row::notAmongEnumerated, index);
     if (index > static_cast<std::uint64_t>(std::int64_t{additions.back()} - INT32_MIN))
         decoder.fail(bit, Row::unsignedTooLong, index);
-    return static_cast<std::int32_t>(additions.back() - static_cast<std::int64_t>(index));
+    const auto number = static_cast<std::int32_t>(additions.back() - static_cast<std::int64_t>(index));
+    const auto isAmong = [number](auto list) { return std::ranges::find(list, number) != list.end(); };
+    return isAmong(known.root) || isAmong(additions) ? additions.back() : number;
 }
 
 Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    const auto [root, additions, arePositions] = enumeratorsOf(*decoder.world.walkTable, type);
+    const Enumerators known = enumeratorsOf(*decoder.world.walkTable, type);
+    const auto [root, additions, arePositions] = known;
     const bool isAddition = type.isExtensible && decoder.in.take(bit, 1) != 0;
     const std::uint64_t index = isAddition     ? readNormallySmall(decoder, bit)
                                 : root.empty() ? 0
@@ -135,7 +140,7 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
         held = isAddition ? root.size() + std::min<std::uint64_t>(index, additions.size()) : index;
     } else {
         const std::int32_t enumerator =
-            isAddition ? additionAt(decoder, bit, additions, index) : root[static_cast<std::size_t>(index)];
+            isAddition ? additionAt(decoder, bit, known, index) : root[static_cast<std::size_t>(index)];
         held = type.isSigned ? static_cast<std::uint64_t>(enumerator) : static_cast<std::uint32_t>(enumerator);
     }
     storeNumber(decoder, type, value, held, Row::integerTooLong);

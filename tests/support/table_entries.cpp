@@ -183,15 +183,9 @@ bool describeEnumerated(TableRecords& records, const Type& type, VyrTypeEntry& e
     const std::int64_t last = std::int64_t{1} << (8 * std::min(shape.size, 4u) - 1);
     std::vector<NamedNumber> additions = parts.additions;
     additions.push_back({"unknown", static_cast<std::int32_t>(last - 1)});
-    entry.flags |= VYR_TYPE_EXTENSIBLE;
-    if (records.flags & VYR_TABLE_ENUM_INDEXES) {
-        root.insert(root.end(), additions.begin(), additions.end());
-        entry.index = valueTable<std::int32_t>(records, root);
-    } else {
-        entry.flags |= VYR_TYPE_EXTENSION_ENUM;
-        entry.index = valueTable<std::int32_t>(records, root);
-        valueTable<std::int32_t>(records, additions); // right behind it
-    }
+    entry.flags |= VYR_TYPE_EXTENSIBLE | VYR_TYPE_EXTENSION_ENUM;
+    entry.index = valueTable<std::int32_t>(records, root);
+    valueTable<std::int32_t>(records, additions); // right behind it
     return true;
 }
 

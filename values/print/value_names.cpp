@@ -27,8 +27,12 @@ const char* enumeratorName(const VyrControlTable& table, const VyrTypeEntry& typ
 {
     const EnumTable enumerators = enumTable(table, type);
     if (table.flags & VYR_TABLE_ENUM_INDEXES) {
-        const bool exists = number >= 0 && static_cast<std::uint64_t>(number) < enumerators.root.values.size();
-        return exists ? nameAt(enumerators.root.names, static_cast<std::size_t>(number)) : nullptr;
+        // The position among the root enumerators and, behind them, the additions.
+        const std::size_t inRoot = enumerators.root.values.size();
+        const auto position = static_cast<std::uint64_t>(number);
+        if (position < inRoot) return nameAt(enumerators.root.names, static_cast<std::size_t>(position));
+        const bool exists = position - inRoot < enumerators.extension.values.size();
+        return exists ? nameAt(enumerators.extension.names, static_cast<std::size_t>(position - inRoot)) : nullptr;
     }
     const char* const name = nameIn(enumerators.root, number);
     return name ? name : nameIn(enumerators.extension, number);

@@ -44,6 +44,11 @@ TEST_F(PrintNames, EnumeratorsByPosition)
     EXPECT_EQ(text(type, 1), "green");
     EXPECT_EQ(text(type, 2), "vyr-unknown-enumerator");
     EXPECT_EQ(text(type, -1), "vyr-unknown-enumerator");
+    const Type open = types.enumerated({{"red", 0}, {"green", 7}}, {{"blue", 9}});
+    EXPECT_EQ(text(open, 1), "green");
+    EXPECT_EQ(text(open, 2), "blue");
+    EXPECT_EQ(text(open, 3), "unknown");
+    EXPECT_EQ(text(open, 4), "vyr-unknown-enumerator");
 }
 
 TEST_F(PrintNames, Bits)

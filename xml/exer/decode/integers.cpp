@@ -134,10 +134,10 @@ private:
         if (info_.is(VYR_EXER_USE_NUMBER)) decoder_.refuse(frame_.type);
         if (isEnumerated() && type_.isExtensible) {
             const VyrControlTable& table = *decoder_.world.walkTable;
-            const EnumTable known = enumTable(table, *type_.entry);
-            if (holdsPosition(table, *type_.entry) && !known.root.values.empty())
-                return storeBits(known.root.values.size() - 1);
-            if (!known.extension.values.empty()) return storeBits(static_cast<std::uint64_t>(known.extension.values.back()));
+            const KnownEnumerators known = knownByPosition(table, *type_.entry);
+            if (holdsPosition(table, *type_.entry) && known.hasUnknown) return storeBits(known.count());
+            const Enumerators additions = enumTable(table, *type_.entry).extension;
+            if (!additions.values.empty()) return storeBits(static_cast<std::uint64_t>(additions.values.back()));
         }
         scanner_.fail(Row::exerNamedValueUnknown, name, xml::NameCheck::none);
     }

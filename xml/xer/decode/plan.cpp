@@ -52,9 +52,12 @@ void planEnumerators(PlanMaker& maker, Type& type)
     const EnumTable table = enumTable(maker.table, *type.entry);
     if (!table.root.names) return;
     type.holdsPosition = holdsPosition(maker.table, *type.entry);
-    if (!table.extension.values.empty()) type.unknownEnumerator = &table.extension.values.back();
-
     const std::size_t inRoot = table.root.values.size();
+    if (!table.extension.values.empty())
+        type.unknownEnumerator = &table.extension.values.back();
+    else if (type.holdsPosition && type.isExtensible && inRoot != 0)
+        type.unknownEnumerator = &table.root.values.back();
+
     const auto all = maker.array<Enumerator>(inRoot + table.extension.values.size() - (type.unknownEnumerator ? 1 : 0));
     for (std::size_t i = 0; i < all.size(); ++i) {
         const Enumerators& list = i < inRoot ? table.root : table.extension;
@@ -63,7 +66,6 @@ void planEnumerators(PlanMaker& maker, Type& type)
         all[i] = {textOf(name ? name_of(name) : nullptr), list.values[position]};
     }
     type.enumerators = all;
-    if (type.holdsPosition && type.isExtensible && inRoot != 0) type.unknownEnumerator = &table.root.values.back();
 }
 
 void planParts(Type& type, std::span<Component> parts, std::span<const Type> types)

@@ -68,7 +68,7 @@ void readEnumerated(Decoder& decoder, const Type& type, std::uint8_t* place)
     std::int64_t number = type.isSigned ? std::int64_t{*known} : std::int64_t{static_cast<std::uint32_t>(*known)};
     if (decoder.trace) [[unlikely]]
         decoder.trace->leaf(type, identifier.size() + 3, decoder.trace->text.number(number));
-    if (type.holdsPosition) number = positionOfEnumerator(decoder.world, *type.entry, *known);
+    if (type.holdsPosition) number = found - type.enumerators.begin();
     const Target target{decoder, type, place};
     if (type.isSigned)
         storeSigned(decoder.world, target.at(), type.lengthWidth, number);
