@@ -17,22 +17,25 @@ VyrRealSpecial specialInText(std::string_view text)
 void vyrCheckRealText(VyrGlobal& world, std::string_view text)
 {
     const auto isExponentLetter = [](char one) { return one == 'E' || one == 'e'; };
+    bool hasDigit = false;
     bool hasPoint = false;
     bool hasExponent = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char one = text[i];
         const bool isLast = i + 1 == text.size();
-        bool isAllowed = (one >= '0' && one <= '9') || (one == ' ' && i == 0);
+        const bool isDigit = one >= '0' && one <= '9';
+        bool isAllowed = isDigit || (one == ' ' && i == 0);
+        hasDigit |= isDigit;
         if (one == '.') {
             isAllowed = !std::exchange(hasPoint, true) && !hasExponent;
         } else if (one == '+' || one == '-') {
             isAllowed = !isLast && (i == 0 || isExponentLetter(text[i - 1]));
         } else if (isExponentLetter(one)) {
-            const bool lacksMantissa = i == 0 || (i == 1 && (text[0] == '.' || text[0] == '-' || text[0] == '+'));
-            isAllowed = !std::exchange(hasExponent, true) && !isLast && !lacksMantissa;
+            isAllowed = !std::exchange(hasExponent, true) && !isLast && hasDigit;
         }
         if (!isAllowed) raise(world, Row::misencodedValue);
     }
+    if (!hasDigit && !text.empty()) raise(world, Row::misencodedValue);
 }
 
 const Type& containedType(VyrGlobal& world, const Type* types, const ContainedParts& parts)

@@ -47,13 +47,13 @@ template <Order order>
     return EncodeCall{world, rules, pdu, value, buffer}.run(flags, write, printTrace);
 }
 
-// DER is counted by the rules of BER, which neither sort nor leave out DEFAULT values: the count may differ from the length of
-// the DER encoding.
+// DER is counted by the rules of BER, which neither sort nor leave out DEFAULT values: the count may exceed the length of the
+// DER encoding.
 [[gnu::noinline]] int countDer(VyrGlobal& world, int pdu, const void* value, VyrBuf& buffer, std::uint32_t flags)
 {
     const Restore encRules{world.encRules, VYR_BER};
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_DER_COUNT};
-    return vyrBerEncodePDU(&world, pdu, value, &buffer, flags);
+    return vyrBerEncodePDU(&world, pdu, value, &buffer, (flags & ~std::uint32_t{INDEFINITE}) | DEFINITE);
 }
 
 } // namespace

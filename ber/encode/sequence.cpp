@@ -1,29 +1,19 @@
 // SEQUENCE and SET (X.690 8.9, 8.11). DER and CER leave out a component that equals its DEFAULT (11.5).
 #include "ber/encode/encoder.hpp"
+#include "coder/encode/additions.hpp"
 #include "coder/encode/defaults.hpp"
 #include "core/call/frame.hpp"
 
 namespace vyr::ber::encode {
 namespace {
 
-// A version that has an addition also has all mandatory additions before it. The members of a group come together.
 [[gnu::noinline]] void checkAdditions(VyrGlobal& world, const Type& type, const std::uint8_t* value)
 {
-    const ComponentPlan* missing = nullptr;
-    bool isOneGroup = false; // from the missing component up to here
-    for (const ComponentPlan& component : type.components()) {
-        const bool isInGroup = (component.field->flags & VYR_FIELD_GROUP) != 0;
-        isOneGroup = isOneGroup && isInGroup;
-        if (!component.isAddition || component.isRemoved) continue;
-        if (!isSupplied(component, value)) {
-            if (missing || component.isOptional) continue;
-            missing = &component;
-            isOneGroup = isInGroup;
-        } else if (missing) {
-            world.frames->field = missing->field; // for its name
-            raise(world, isOneGroup ? Row::groupFieldMissing : Row::mandatoryExtensionMissing, missing->number);
-        }
-    }
+    const MissingAddition missing = findMissingAddition(
+        type, [&](const ComponentPlan& component) { return !component.isRemoved && isSupplied(component, value); });
+    if (missing.error == Row::noMessage) return;
+    world.frames->field = missing.component->field; // for its name
+    raise(world, missing.error, missing.component->number);
 }
 
 // False when it is left out.

@@ -106,7 +106,7 @@ void checkBound(const Context& context, const VyrTypeEntry& type, std::uint64_t 
         constexpr unsigned isStrict = VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE;
         const bool isForbidden =
             context.isChecking() && (type.flags & (isStrict | VYR_TYPE_EXTENSIBLE)) == isStrict && !isClockText(type);
-        const bool hasRoom = formOf(type) == Form::varying || (countsNul(type) && !kindInfo(type).isSegmented());
+        const bool hasRoom = !kindInfo(type).isSegmented() && (formOf(type) == Form::varying || countsNul(type));
         const bool isInPlace = hasRoom && !(type.flags & VYR_TYPE_POINTER);
         if (isForbidden || isInPlace) raise(context.world, Row::sizeExceeded, length);
     }

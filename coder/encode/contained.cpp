@@ -42,7 +42,10 @@ public:
         world_.printBufScratch = outer.printBufScratch;
         world_.apiFlags &= ~std::uint32_t{VYR_API_TYPE_INDEXES}; // the number of the contents comes from the table
         world_.encFlags &= ~std::uint32_t{BUFFER_PROVIDED | DETERMINE_ENC_LENGTH | COMPRESS};
-        if (rules != -1) world_.encRules = static_cast<std::uint32_t>(rules);
+        if (rules != -1)
+            world_.encRules = static_cast<std::uint32_t>(rules);
+        else if (outer.internalFlags & VYR_IF_DER_COUNT)
+            world_.encRules = VYR_DER;
     }
     ~WorldForNested()
     {

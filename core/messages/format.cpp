@@ -1,5 +1,6 @@
 #include "core/messages/format.hpp"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cstdlib>
@@ -85,10 +86,12 @@ void addReal(MessageText& message, double number)
     message.add(std::string_view{digits, end});
 }
 
-void addTag(MessageText& message, std::string_view before, std::uint16_t tag, std::string_view after)
+constexpr std::uint16_t highestTag = 0x3FFF; // that a control table can hold
+
+void addTag(MessageText& message, std::string_view before, std::uint16_t tag, std::string_view after, std::uint32_t number = 0)
 {
     static constexpr std::string_view classes[] = {"UNIVERSAL ", "APPLICATION ", "", "PRIVATE "};
-    message.add(before, "[", classes[tag >> 14], tag & 0x3FFF, after);
+    message.add(before, "[", classes[tag >> 14], std::max<std::uint32_t>(tag & highestTag, number), after);
 }
 
 void addCharacter(MessageText& message, std::uint64_t character)
@@ -142,7 +145,9 @@ void addDetail(MessageText& message, const VyrGlobal& world, std::uint32_t kind,
         case VYR_DETAIL_NAME_OR_NUMBER: return addNameOrNumber(message, world, load<std::int64_t>(detail));
         case VYR_DETAIL_TAG: {
             const auto tags = load<std::array<std::uint16_t, 2>>(detail);
-            addTag(message, "", tags[0], "]");
+            // The OER decoder gives the whole number behind the tags.
+            const bool isCut = (tags[0] & highestTag) == highestTag;
+            addTag(message, "", tags[0], "]", isCut ? load<std::uint32_t>(static_cast<const char*>(detail) + sizeof tags) : 0);
             if (tags[1] != 0) addTag(message, " (expected tag ", tags[1], "])");
             return;
         }
@@ -206,9 +211,8 @@ void addPath(MessageText& message, const VyrGlobal& world, Row row)
     const auto passOn = [&](const VyrFrame* next) {
         return next && isTop(*next) && around && !isTop(*around) ? std::exchange(around, nullptr) : next;
     };
-    bool first = true;
     for (frame = passOn(frame); frame && !isTop(*frame); inner = frame, frame = passOn(frame->parent)) {
-        if (frame->kind != VYR_FRAME_PDU && std::exchange(first, false) && isMute(world, *frame)) continue;
+        if (frame->kind != VYR_FRAME_PDU && isMute(world, *frame)) continue;
         addStep(message, world, *frame);
         if (const std::string_view type = nameOfType(*inner); !type.empty()) message.add(" (type: ", type, ")");
         message.add(" of");

@@ -1,5 +1,6 @@
 // CHOICE (X.696 20). An alternative that is an untagged CHOICE itself has one tag: that of its own alternative.
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "coder/decode/nesting.hpp"
@@ -21,7 +22,12 @@ std::uint16_t asInTable(const Tag& tag)
 
 [[noreturn, gnu::cold]] void refuse(Decoder& decoder, const Tag& tag)
 {
-    raise(decoder.world, Row::tagNotRecognized, Detail::tag(asInTable(tag)));
+    const struct
+    {
+        std::uint16_t found, expected;
+        std::uint32_t number;
+    } detail{asInTable(tag), 0, tag.number};
+    raise(decoder.world, Row::tagNotRecognized, std::bit_cast<std::uint64_t>(detail));
 }
 
 // X.696 8.7. An unknown alternative keeps the octets of its tag in 32 bits, so there are no more than four.
@@ -47,9 +53,8 @@ const Component* findAlternative(const Decoder& decoder, const Type& type, const
         const Component& candidate = type.alternatives[tag.number];
         if (candidate.hasTag && candidate.tag == asInTable(tag) && !candidate.holdsUnknown) return &candidate;
     }
-    if (tag.number > highestNumber) return nullptr;
-    const unsigned number =
-        findTag(decoder.world.walkTable->tags, static_cast<std::int32_t>(type.entry->subKind), asInTable(tag));
+    const std::uint16_t listed = tag.number > highestNumber ? std::uint16_t{0} : asInTable(tag); // 0: any other tag
+    const unsigned number = findTag(decoder.world.walkTable->tags, static_cast<std::int32_t>(type.entry->subKind), listed);
     const bool isKnown = number != 0 && number <= type.componentCount && !type.alternatives[number - 1].holdsUnknown;
     return isKnown ? &type.alternatives[number - 1] : nullptr;
 }

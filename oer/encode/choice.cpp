@@ -49,7 +49,7 @@ void putTag(Encoder& encoder, std::uint16_t tag)
         return encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
     }
     if (alternative.hasTag) return putTag(encoder, alternative.tag);
-    if (type.family != Family::choice) return;
+    if (type.family != Family::choice) raise(encoder.world, Row::oerNotSupported, "an alternative without a tag");
 
     const std::uint8_t* const value = valueOf(encoder, alternative, choice);
     const Component& inner = chosen(encoder, type, value);

@@ -10,6 +10,7 @@ namespace vyr::oer {
 void writeEncodedOid(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder, type, value);
+    if (data.length == 0) raise(encoder.world, Row::misencodedValue);
     if (data.length > statedBound(type) && !type.isExtensible) raise(encoder.world, Row::sizeExceeded, data.length);
     const Octets contents = putData(encoder, data, true);
     if (encoder.trace) encoder.trace->identifier(type, contents);

@@ -174,6 +174,7 @@ Bit writeOctetString(Encoder& encoder, const Type& type, Bit bit, const std::uin
 {
     const Piece piece = pieceOf(encoder, type, value);
     if (piece.length == 0 && type.family == Family::any) raise(encoder.world, Row::emptyAny);
+    if (piece.length == 0 && type.family == Family::encodedOid) raise(encoder.world, Row::misencodedValue);
     return writeString(encoder, type, bit, piece.data, piece.length);
 }
 
@@ -207,9 +208,19 @@ Bit writeBitString(Encoder& encoder, const Type& type, Bit bit, const std::uint8
     return writeString(encoder, type, bit, piece.data, piece.length);
 }
 
+// Blanks outside the permitted alphabet can only be padding.
+std::uint64_t lengthWithoutPadding(const Type& type, const Piece& text)
+{
+    std::uint64_t length = text.length;
+    if (!type.alphabet || type.alphabet->codeOf[' '] != Alphabet::none) return length;
+    while (length > type.sizes.lower && text.data[length - 1] == ' ') --length;
+    return length;
+}
+
 Bit writeCharacterString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
-    const Piece piece = pieceOf(encoder, type, value);
+    Piece piece = pieceOf(encoder, type, value);
+    if (type.form == Form::fixed) piece.length = lengthWithoutPadding(type, piece);
     SizeRule rule = sizesOf(encoder.world, type);
     bit = beginSize(encoder, type, bit, rule, piece.length);
     const bool isUncheckedTime = isTimeText(type) && type.form != Form::text && type.form != Form::fixed;

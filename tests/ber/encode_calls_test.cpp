@@ -74,7 +74,8 @@ TEST(BerEncoder, countsDerLikeBer)
     EXPECT_EQ(count(VYR_BER, DEFINITE), 9u);
     EXPECT_EQ(count(VYR_BER, INDEFINITE), 11u);
     EXPECT_EQ(count(VYR_DER, DEFINITE), 9u);
-    EXPECT_EQ(count(VYR_DER, 0), 11u);
+    EXPECT_EQ(count(VYR_DER, 0), 9u);
+    EXPECT_EQ(count(VYR_DER, INDEFINITE), 9u);
     EXPECT_EQ(count(VYR_CER, 0), 8u);
     EXPECT_EQ(world.encode(VYR_DER, value), hex("30 04 03 02 07 80"));
 
@@ -91,6 +92,38 @@ TEST(BerEncoder, countsDerLikeBer)
     EXPECT_EQ(buffer.value, &octet);
     vyrSetEncodingFlags(&world, 0);
     EXPECT_EQ(world.encode(VYR_DER, value), hex("30 04 03 02 07 80")); // the rules are still those
+}
+
+// Whoever asks for the length allocates as much.
+TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
+{
+    using Octets = Counted<std::uint8_t>;
+    struct Reading
+    {
+        char* level;
+        Octets samples;
+    };
+    struct Holder
+    {
+        Octets octets;
+        Contained<Reading> reading;
+    };
+    TableBuilder t;
+    const Type reading = t.sequence<Reading>(
+        "Reading", {t.field("level", t.real(), &Reading::level), t.field("samples", t.octetString(), &Reading::samples)});
+    t.pdu(t.sequence<Holder>("Holder", {t.field("octets", t.octetString(), &Holder::octets),
+                                        t.field("reading", t.containing(t.octetString(), reading), &Holder::reading)}));
+    World world(t, vyrLinkBer, vyrLinkDer, vyrLinkBerReal);
+    vyrSetEncodingRules(&world, VYR_DER);
+    std::vector<std::uint8_t> octets(70'000, 'x');
+    char one[] = "1"; // 1.E+0 under DER
+    for (const std::uint32_t size : {10u, 300u, 70'000u}) {
+        Reading inner{one, {size, octets.data()}};
+        const Holder value{{size, octets.data()}, {{}, &inner}};
+        std::vector<std::uint8_t> room(vyrDetermineEncodingLength(&world, 1, &value));
+        VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
+        EXPECT_EQ(vyrEncode(&world, 1, &value, &buffer), 0) << size << ": " << world.message();
+    }
 }
 
 TEST(BerEncoder, refusesEncodingsThatLengthsCannotTell)

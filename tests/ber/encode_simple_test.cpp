@@ -142,6 +142,8 @@ TEST(BerEncoder, writesObjectIdentifiers)
     static std::uint8_t relative[] = {0xC2, 0x7B, 0x03, 0x02};
     cases.add("8.20.5 RELATIVE-OID", t.relativeOid(), Counted<std::uint8_t, std::uint16_t>{4, relative}, "0D 04 C2 7B 03 02");
 
+    cases.refuse("encoded, without octets", oid, Counted<std::uint8_t, std::uint16_t>{}, VYR_RC_INVALID_ENCODING,
+                 "E0037E: Value misencoded or length wrong for value");
     const auto refuse = [&](const char* what, const Arcs& value, const char* message) {
         cases.refuse(what, oid, value, VYR_RC_LIMIT_EXCEEDED, message);
     };

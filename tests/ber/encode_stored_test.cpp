@@ -165,6 +165,28 @@ TEST(BerEncoder, namesNoElementOfANeighbourForAFaultInAHeldValue)
     cases.run(AUTOMATIC_ENCDEC | DEFER);
 }
 
+// Neither the frame of an open type nor the top one of a nested call has a component to name.
+TEST(BerEncoder, namesTheWayToAFaultInsideAHeldValue)
+{
+    struct Inner
+    {
+        Counted<Counted<char>> strings;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES);
+    const Type inner = t.sequence<Inner>("Inner", {t.field("strings", t.sequenceOf(t.visibleString()), &Inner::strings)});
+    static Counted<char> broken{1, nullptr};
+    static Inner held{{1, &broken}};
+    const BetweenLists<VyrOpenTypeValue> open{{}, {t.requirePdu(inner), 0, nullptr, &held}, {}};
+    const BetweenLists<Contained<Inner>> contained{{}, {{}, &held}, {}};
+    const std::string way = "; check element #1 (type: VisibleString) of field 'strings' (type: SEQUENCE OF) of field 'held'";
+    cases.refuse("open type", betweenLists<VyrOpenTypeValue>(t, t.openType().explicitTag(0)), open, VYR_RC_NULL_IN_INPUT, way);
+    cases.refuse("contained", betweenLists<Contained<Inner>>(t, t.containing(t.octetString(), inner)), contained,
+                 VYR_RC_NULL_IN_INPUT, way);
+    cases.run(AUTOMATIC_ENCDEC);
+}
+
 // The table names contained types by PDU numbers, whatever the caller's numbers are.
 TEST(BerEncoder, findsTheContainedTypeForCallersOfTypeIndexes)
 {

@@ -192,5 +192,17 @@ TEST(BerEncoder, holdsTextsInSegmentsAgainstTheirConstraintOnly)
     unchecked.run(NOCONSTRAIN);
 }
 
+// A decoder gives each segment a block of its own, as long as what has arrived.
+TEST(BerEncoder, holdsNoStringInSegmentsAgainstTheRoomOfOne)
+{
+    using Segment = Node<Varying<std::uint8_t, 3>>;
+    static Segment last{nullptr, {2, {3, 4}}}, first{&last, {3, {0, 1, 2}}};
+    const char* const whole = "04 05 00 01 02 03 04";
+    EncodingCases cases;
+    cases.add("five octets", cases.types.octetString(), &first,
+              {whole, "24 80 04 03 00 01 02 04 02 03 04 00 00", whole, whole});
+    cases.run();
+}
+
 } // namespace
 } // namespace vyr::test

@@ -336,6 +336,8 @@ TEST(BerEncoder, wantsAllAdditionsBeforeTheLast)
                  "E0088E: Mandatory extension field is not present: a; check PDU");
     cases.refuse("without half a group", group, Extended{Extended::second, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
                  "E0095E: Mandatory field is not present in extension group: a; check PDU");
+    cases.refuse("without the other half", group, Extended{Extended::first, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+                 "E0095E: Mandatory field is not present in extension group: b; check PDU");
     cases.refuse("without a group", group, Extended{Extended::third, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
                  "E0088E: Mandatory extension field is not present: a; check PDU");
     cases.run();

@@ -137,10 +137,11 @@ TEST(Oer, realsAreText)
     mixed.text = const_cast<char*>("2.5");
     cases.add("mixed", t.real(), mixed, textWithLength("2.5"));
     cases.refuseValue("mixed, neither form", t.real(), MixedReal{2, {}}, 5, "kind = 2");
-    for (const char* text : {"1,5", "Price 1234567", "No such number", "Monday morning"})
+    for (const char* text : {"1,5", "Price 1234567", "No such number", "Monday morning", "-."})
         cases.refuseValue<const char*>(text, t.real(), text, 5, "E0037E");
 
-    for (const char* text : {"1.5e", "e5", "1..5", "1e5.0", "1-", "-e5", "1 ", "0x10", "inf", "1e5e5"})
+    for (const char* text :
+         {"1.5e", "e5", "1..5", "1e5.0", "1-", "-e5", "1 ", "0x10", "inf", "1e5e5", ".", " ", "-.", "-.e5", " e5"})
         cases.refuse<double>(text, t.real(), textWithLength(text), 5, "D0037E");
     cases.refuse<double>("too large", t.real(), textWithLength("1e999"), 5, "D0099E");
     cases.refuse<float>("too large for a float", t.real(), textWithLength("1e99"), 5, "D0099E");
@@ -216,6 +217,7 @@ TEST(Oer, identifiers)
     cases.add("40 times 2 and 32 bits", oid, Arcs{2, {2, UINT32_MAX}}, "05 90 80 80 80 4F");
     cases.add("64 bits", oid, WideArcs{3, {1, 2, UINT64_MAX}}, "0B 2A 81 FF FF FF FF FF FF FF FF 7F");
     cases.add("as contents", t.relativeOid(), octetsOf("\x86\x48"), "02 86 48");
+    cases.refuseValue("as contents without octets", oid, Data{}, 5, "E0037E");
     cases.refuseValue("one arc", oid, Arcs{1, {1}}, 103, "IDENTIFIER: 1");
     cases.refuseValue("no such root", oid, Arcs{2, {3, 1}}, 103, "IDENTIFIER: 0");
     cases.refuse<Arcs>("empty", oid, "00", 5, "D0037E");

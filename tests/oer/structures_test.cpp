@@ -155,8 +155,9 @@ TEST(Oer, tagsOfAlternatives)
     cases.refuseValue("no alternative", tags, Inner{0, 5}, 9, "selector: 0");
     cases.refuseValue("one too many", tags, Inner{5, 5}, 9, "selector: 5");
     cases.refuse<Inner>("five octets", tags, "BF 81 80 80 00 00", 5, "D0047E");
-    cases.refuse<Inner>("not extensible", t.choice<Inner>("Closed", {number("a", 1)}), "82 01 05", 5,
-                        "Tag not recognized: [2]");
+    const Type closed = t.choice<Inner>("Closed", {number("a", 1)});
+    cases.refuse<Inner>("not extensible", closed, "82 01 05", 5, "Tag not recognized: [2]");
+    cases.refuse<Inner>("a number that no table holds", closed, "BF 85 80 00 01 05", 5, "Tag not recognized: [81920]");
 
     const Type root = t.choice<Inner>("Root", {number("a", 1), number("b", 2)});
     const Type added = t.choice<Inner>("Added", {number("c", 5), t.more(), number("d", 6)});
@@ -171,6 +172,28 @@ TEST(Oer, tagsOfAlternatives)
     cases.add("but its own where it is contained", outer, Outer{2, {.contained = {{}, &contents}}}, "83 03 82 01 05");
     cases.add("the tag comes before the length", outer, Outer{3, {.inner = {1, 5}}}, "85 02 01 05");
     cases.add("and before both lengths", outer, Outer{3, {.inner = {2, 5}}}, "86 03 02 01 05");
+    cases.run();
+}
+
+// Without a tag it would be read as another alternative.
+TEST(Oer, refusesAnAlternativeWithoutATag)
+{
+    struct Either
+    {
+        std::uint16_t choice;
+        union
+        {
+            std::int32_t number;
+            Data any;
+        };
+    };
+    CoderCases cases{"OER"};
+    TableBuilder& t = cases.types.anyOrder();
+    const Type either = t.choice<Either>(
+        "Either", {t.field("number", t.integer().implicitTag(1), &Either::number), t.field("any", t.any(), &Either::any)});
+    const std::string encoding = '\1' + std::string(128, '\2');
+    cases.refuseValue("an ANY", either, Either{2, {.any = pointingTo<std::uint8_t>(encoding)}}, 25,
+                      "an alternative without a tag");
     cases.run();
 }
 
@@ -200,6 +223,22 @@ TEST(Oer, skipsUnknownAlternatives)
         EXPECT_TRUE(value->behind);
         vyrSetDecodingFlags(&world, STRICT_ENCODING_DECODING_RULES);
         EXPECT_EQ(static_cast<bool>(world.decode<Followed>(VYR_OER, input)), canBeNewer) << tag;
+    }
+}
+
+TEST(Oer, skipsUnknownAlternativesOfAnUntaggedChoice)
+{
+    TableBuilder t;
+    const Type inner = t.choice<Inner>("Inner", {t.field("a", t.integer().implicitTag(0), &Inner::number), t.more()});
+    const Type outer = t.choice<Outer>("Outer", {t.field("inner", inner, &Outer::inner)});
+    World world(t.pdu(outer), linkOf(rulesNamed("OER"), t));
+    const std::uint16_t* const list = world.controlTable->tags + t.entry(outer).subKind;
+    const_cast<std::uint16_t&>(list[1]) = 0; // the inner one takes any tag
+    for (const char* const tag : {"81", "BF FF 7F", "BF 81 80 00"}) {
+        const auto value = world.decode<Outer>(VYR_OER, hex(tag) + hex("02 01 05"));
+        ASSERT_TRUE(value) << tag << ": " << world.message();
+        EXPECT_EQ(value->choice, 1);
+        EXPECT_EQ(value->inner.choice, 0);
     }
 }
 

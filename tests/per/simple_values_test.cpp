@@ -106,6 +106,9 @@ TEST(PerNumbers, enumeratorsGoByIndex)
     cases.add("an addition", open, 20, both("1 0000000"));
     cases.add("of a newer version", open, INT32_MAX - 70, both("1 1 | x01 x46"));
     cases.add("the same, unsigned", open, std::uint32_t{INT32_MAX - 5}, both("1 0000101"));
+    const Type crowded = t.enumerated({{"stop", 0}, {"go", 5}}, {{"wait", 125}});
+    cases.accept("of a newer version, not taken for an addition", crowded, std::int8_t{127}, both("1 0000010"));
+    cases.accept("nor for one of the root", crowded, INT32_MAX, both("1 1 | x04 x7FFFFFFA"));
     cases.refuseValue("none", t.enumerated({{"a", 0}, {"b", 1}}), 2, 17, "ENUMERATED: 2");
     cases.refuse<int32_t>("an index beyond the root", open, both("0 11"), 17, "ENUMERATED: 3");
     cases.refuse<int32_t>("an index that wraps", open, both("1 1 | x08 xFFFFFFFFFFFFFFFF"), 10, "D0023");
@@ -150,6 +153,20 @@ TEST(PerStrings, inAPaddedArrayBehindAPointerAreFilledUp)
     cases.run();
 }
 
+TEST(PerStrings, loseBlanksThatTheirAlphabetLacks)
+{
+    using Array = char[4];
+    const Array two{'A', 'B', ' ', ' '}, none{' ', ' ', ' ', ' '};
+    CoderCases cases{"PER", "UPER"};
+    const Type letters = cases.types.printableString().from("AB").padded(),
+               withBlank = cases.types.ia5String().from(" AB").padded();
+    cases.add("two of four", letters.size(1, 4), two, both("01 01"));
+    cases.add("none", letters.size(0, 4), none, both("000"));
+    cases.add("blanks of the alphabet", withBlank.size(1, 4), two, both("11 01 10 00 00"));
+    cases.refuseValue("fewer than there must be", letters.size(3, 4), two, 17, "bad character: ' '");
+    cases.run();
+}
+
 TEST(PerStrings, namedBitsLoseTheirTrailingZeros)
 {
     TableBuilder t;
@@ -174,6 +191,7 @@ TEST(PerStrings, charactersGoByTheirAlphabet)
     cases.add("wide, as UTF-8", t.utf8String(), Wide{2, U"aα"}, "03 61 CEB1");
     cases.add("by position, or by value where that fits", t.ia5String().from("ABCDEFGHIJKLMNOPQ"), pointingTo("B"),
               {aligned("x01 x42"), unaligned("x01 00001")});
+    cases.add("no bits for the only letter", t.ia5String().from("a"), pointingTo("aaa"), "03");
     cases.refuseValue("not permitted", t.numericString(), pointingTo("12x"), 17, "E0064");
     cases.refuseValue("not in the row", greek, Wide{1, U"δ"}, 17, "E0064");
     cases.refuseValue("no UTF-8", t.utf8String(), pointingTo("\xC3"), 5, "E0120");
@@ -268,6 +286,7 @@ TEST(PerIdentifiersAndReals, areTheContentsOctetsOfBer)
     addBetween(cases, "a half", t.real(), 0.5, "| x03 x80FF01");
     cases.add("a decimal text", t.real(), static_cast<const char*>("15.E-1"), "07 03 31352E452D31");
     cases.refuseValue("an arc of 33 bits", t.objectIdentifier(), Arcs{3, {1, 2, uint64_t{1} << 32}}, 10, "IDENTIFIER: 3");
+    cases.refuseValue("contents without octets", t.objectIdentifier(), Bytes{}, 5, "E0037");
     cases.refuse<Arcs>("one arc too many", t.objectIdentifier(), "03 2A0304", 17, "value = 4");
     cases.refuse<Arcs>("an arc of 35 bits", t.objectIdentifier(), "06 2A FFFFFFFF7F", 10, "too long: 35");
     cases.refuse<Arcs>("an arc without end", t.objectIdentifier(), "02 2A 86", 5, "D0037");

@@ -53,7 +53,7 @@ void describeAlphabet(TableRecords& records, const Type& type, VyrTypeEntry& ent
         entry.count = 8 * (isWide ? type.shape->element->size : 1);
         return;
     }
-    entry.count = std::max(1u, Number{alphabet.size() - 1}.bits());
+    entry.count = Number{alphabet.size() - 1}.bits();
     entry.index = alphabetTables(records, alphabet, isWide);
 }
 

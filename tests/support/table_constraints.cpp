@@ -69,7 +69,7 @@ std::uintptr_t hugeInteger(TableRecords& records, const VyrTypeEntry& type, cons
     const std::vector<std::uint8_t>& octets = number.octets();
     std::vector<std::uint8_t> value(type.size);
     const std::uintptr_t address = records.address(octets.data(), octets.size());
-    value[0] = static_cast<std::uint8_t>(octets.size()); // in an integer of any width
+    storeInteger(value.data(), type.lenWidth, octets.size());
     std::memcpy(&value[type.dataOffset], &address, sizeof address);
     return records.address(value.data(), value.size());
 }

@@ -46,7 +46,7 @@ RealOctets encodeText(VyrGlobal& world, std::string_view text, DecimalStyle styl
     const DecimalText decimal{text};
     const bool canonical = style == DecimalStyle::canonical && !(world.compatFlags & keepsTexts);
     const Row fault = canonical ? decimal.fault() : decimal.form() ? Row::noMessage : Row::badDecimalReal;
-    if (fault != Row::noMessage) raise(world, fault);
+    if (fault != Row::noMessage) raise(world, fault, decimal.writtenExponent);
 
     const Decimal& number = decimal.number;
     if (number.isZero()) return encodeSpecial(number.isNegative ? VYR_REAL_MINUS_ZERO : VYR_REAL_ZERO);

@@ -104,7 +104,7 @@ constexpr std::size_t longestPositional = 1100;
 void writeRewritten(XmlWriter& out, std::string_view text, DecimalForm form)
 {
     const DecimalText parsed{text};
-    if (const Row fault = parsed.fault(); fault != Row::noMessage) raise(out.world(), fault);
+    if (const Row fault = parsed.fault(); fault != Row::noMessage) raise(out.world(), fault, parsed.writtenExponent);
     const Decimal& number = parsed.number;
     if (form == DecimalForm::positional && number.isNegative && number.isZero())
         raise(out.world(), Row::exerDecimalNegativeZero);

@@ -135,7 +135,7 @@ TEST(EncodeReal, refusesWhatIsNoReal)
     EXPECT_EQ(refusedText("E5", asWritten), Row::badDecimalReal);
     EXPECT_EQ(refusedText("E5", canonical), Row::mantissaDigitsExpected);
     EXPECT_EQ(refusedText("1E", canonical), Row::exponentDigitsExpected);
-    EXPECT_EQ(refusedText("1E99999999999", canonical), Row::exponentTooLong);
+    EXPECT_EQ(refusal("1E2147483648", canonical), (Message{Row::exponentTooLong, 2147483648}));
     EXPECT_EQ(refusedText("1 E5", asWritten), Row::badDecimalReal);
 }
 
