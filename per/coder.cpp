@@ -1,5 +1,6 @@
 #include "per/coder.hpp"
 
+#include "coder/encode/filled_bits.hpp"
 #include "per/string_types.hpp"
 #include "values/real/contents.hpp"
 
@@ -53,14 +54,17 @@ void Trace::string(const Type& type, Field field, const Fragment& fragment, cons
     if (fragment.count == 0) return value(type, field, "", fragment.number);
     const auto count = static_cast<std::size_t>(fragment.count);
     const char* shown = nullptr;
+    Scratch sent{world_};
     if (type.contents == Contents::wide)
         shown = text.characters(data, count, static_cast<std::size_t>(octetsOf(type.unit, 1)));
     else if (type.family == Family::encodedOid)
         shown = text.identifier({data, count}, type.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED);
     else if (type.family == Family::characterString && !isUtf8(type))
         shown = text.quoted({reinterpret_cast<const char*>(data), count});
+    else if (type.unit == Unit::bit)
+        shown = text.hex({fillBits(sent, data, count, count), (count + 7) / 8});
     else
-        shown = text.hex({data, type.unit == Unit::bit ? (count + 7) / 8 : count});
+        shown = text.hex({data, count});
     value(type, field, shown, fragment.number);
 }
 

@@ -7,11 +7,13 @@
 namespace vyr::ber::encode {
 namespace {
 
-[[gnu::noinline]] void checkAdditions(VyrGlobal& world, const Type& type, const std::uint8_t* value)
+// Returns the value to encode.
+[[gnu::noinline]] const std::uint8_t* checkAdditions(VyrGlobal& world, const Type& type, const std::uint8_t* value)
 {
+    value = withoutFilledIn(world, type, value);
     const MissingAddition missing = findMissingAddition(
         type, [&](const ComponentPlan& component) { return !component.isRemoved && isSupplied(component, value); });
-    if (missing.error == Row::noMessage) return;
+    if (missing.error == Row::noMessage) return value;
     world.frames->field = missing.component->field; // for its name
     raise(world, missing.error, missing.component->number);
 }
@@ -61,14 +63,13 @@ void writeSequence(Encoder<order>& encoder, const Type& type, const std::uint8_t
 template <Order order>
 void writeWithAdditions(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
-    checkAdditions(encoder.world, type, value);
-    writeSequence(encoder, type, value);
+    writeSequence(encoder, type, checkAdditions(encoder.world, type, value));
 }
 
 // DER sorts the components of a SET by their tags (X.690 10.3). CER's order (9.3) is that of the table.
 void writeSortedSet(Encoder<Order::backward>& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (type.hasMandatoryAdditions) checkAdditions(encoder.world, type, value);
+    if (type.hasMandatoryAdditions) value = checkAdditions(encoder.world, type, value);
     if (!encoder.isSorting()) return writeSequence(encoder, type, value);
     const Component* const from = type.unsorted.data();
     const Component* const to = from + type.unsorted.size();

@@ -43,4 +43,9 @@ MissingAddition findMissingAddition(const TypePlan& type, IsPresent isPresent)
     return missing;
 }
 
+// A decoder gives absent components their DEFAULT values, and in a copy of the value they look present. Returns the value, or a
+// copy of it for this call, without those that belong to a later version of the type: a mandatory addition before them, or in
+// their group, is absent.
+const std::uint8_t* withoutFilledIn(VyrGlobal& world, const TypePlan& type, const std::uint8_t* value);
+
 } // namespace vyr

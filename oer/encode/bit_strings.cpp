@@ -1,6 +1,7 @@
 // BIT STRING (X.696 13).
 #include <algorithm>
 
+#include "coder/encode/filled_bits.hpp"
 #include "core/primitives/named_bits.hpp"
 #include "oer/encode/encoder.hpp"
 
@@ -18,8 +19,10 @@ void putBits(Encoder& encoder, const Type& type, const std::uint8_t* data, std::
     encoder.out.put(Octets{data, whole});
     if (held % 8 != 0) encoder.out.put(static_cast<std::uint8_t>(data[whole] & 0xFF00 >> held % 8));
     if (sent != held) encoder.putRepeated(0, octetsOf(Unit::bit, sent) - octetsOf(Unit::bit, held));
-    if (encoder.trace) [[unlikely]]
-        encoder.trace->octets(type, {data, static_cast<std::size_t>(octetsOf(Unit::bit, held))});
+    if (encoder.trace) [[unlikely]] {
+        Scratch shown{encoder.world};
+        encoder.trace->octets(type, {fillBits(shown, data, held, held), static_cast<std::size_t>(octetsOf(Unit::bit, held))});
+    }
 }
 
 [[gnu::noinline]] void putBitsSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)

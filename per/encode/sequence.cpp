@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "coder/encode/additions.hpp"
 #include "coder/encode/defaults.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
@@ -106,10 +107,14 @@ private:
     const std::uint8_t* list_ = nullptr;
 };
 
-[[gnu::noinline]] bool hasAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value)
+// The value to take the additions from; nullptr: none is sent.
+[[gnu::noinline]] const std::uint8_t* findAdditions(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (isAnySent(encoder, type.additions, value)) return true;
-    return type.holder && UnknownAdditions{encoder, type, value}.isAnyPresent();
+    if (isAnySent(encoder, type.additions, value)) {
+        const std::uint8_t* const supplied = withoutFilledIn(encoder.world, type, value);
+        if (supplied == value || isAnySent(encoder, type.additions, supplied)) return supplied;
+    }
+    return type.holder && UnknownAdditions{encoder, type, value}.isAnyPresent() ? value : nullptr;
 }
 
 [[noreturn, gnu::cold]] void raiseMissing(VyrGlobal& world, Row row, const Component& missing)
@@ -183,12 +188,12 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
 {
     if (encoder.trace) [[unlikely]]
         traceSequence(encoder, type, value);
-    bool isExtended = false;
+    const std::uint8_t* extended = nullptr;
     if (type.preambleBits != 0) {
         if (type.preambleBits - type.isExtensible > maxPresenceBits) [[unlikely]]
             raise(encoder.world, Row::tooManyOptionalFields, maxPresenceBits);
-        isExtended = type.isExtensible && (!type.additions.empty() || type.holder) && hasAdditions(encoder, type, value);
-        bit = writePreamble(encoder, bit, type.firstWithBit, value, isExtended, type.isExtensible);
+        if (type.isExtensible && (!type.additions.empty() || type.holder)) extended = findAdditions(encoder, type, value);
+        bit = writePreamble(encoder, bit, type.firstWithBit, value, extended != nullptr, type.isExtensible);
     }
     {
         Frame part{encoder.world, VYR_FRAME_FIELD};
@@ -196,7 +201,7 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
             if (!component.hasBit || isSent(encoder, component, value))
                 bit = writeComponent(encoder, part, component, bit, value);
     }
-    return isExtended ? writeAdditions(encoder, type, bit, value) : bit;
+    return extended ? writeAdditions(encoder, type, bit, extended) : bit;
 }
 
 // The preamble fits a register, which then tells which components to write.
@@ -204,8 +209,9 @@ Bit writeShortSequence(Encoder& encoder, const Type& type, Bit bit, const std::u
 {
     if (!encoder.out.hasRoom(bit + type.preambleBits)) [[unlikely]]
         return type.writeSlow(encoder, type, bit, value);
-    const bool isExtended = type.isExtensible && (!type.additions.empty() || type.holder) && hasAdditions(encoder, type, value);
-    std::uint64_t map = isExtended;
+    const bool mayBeExtended = type.isExtensible && (!type.additions.empty() || type.holder);
+    const std::uint8_t* const extended = mayBeExtended ? findAdditions(encoder, type, value) : nullptr;
+    std::uint64_t map = extended != nullptr;
     for (const Component* component = type.firstWithBit; component; component = component->nextWithBit)
         map = map << 1 | isSent(encoder, *component, value);
     bit = encoder.out.store(bit, map, type.preambleBits);
@@ -216,7 +222,7 @@ Bit writeShortSequence(Encoder& encoder, const Type& type, Bit bit, const std::u
             if (!component.hasBit || ((map = std::rotl(map, 1)) & 1) != 0)
                 bit = writeComponent(encoder, part, component, bit, value);
     }
-    return isExtended ? writeAdditions(encoder, type, bit, value) : bit;
+    return extended ? writeAdditions(encoder, type, bit, extended) : bit;
 }
 
 // No preamble: all components are mandatory.

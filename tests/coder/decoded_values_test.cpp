@@ -64,8 +64,14 @@ TEST_P(DecodedValues, ofAnOlderVersionAreEncodedAsTheyCame)
         void* decoded = nullptr;
         ASSERT_EQ(world.decodeInto(pdu, octets, decoded), 0) << world.message();
         const Octets again = world.encoded(pdu, decoded);
-        vyrFreePDU(&world, pdu, decoded);
         ASSERT_EQ(again.failure, "") << pdu;
+        void* copy = nullptr; // has a DEFAULT value of its own
+        ASSERT_EQ(vyrCpyValue(&world, pdu, decoded, &copy), 0);
+        const Octets ofCopy = world.encoded(pdu, copy);
+        EXPECT_EQ(ofCopy.failure, "") << pdu;
+        EXPECT_EQ(ofCopy, again) << pdu;
+        vyrFreePDU(&world, pdu, copy);
+        vyrFreePDU(&world, pdu, decoded);
         if (!rules().has(Rules::isXml)) {
             EXPECT_EQ(again, octets) << pdu;
         }

@@ -94,6 +94,15 @@ TEST(OerCalls, tracesUtf8AsItIsSent)
     EXPECT_THAT(printedBy(world, [&] { world.decode<Counted<char16_t>>(VYR_OER, hex("03 61 C3 A9")); }), showsOctets);
 }
 
+TEST(OerCalls, tracesNoUnusedBits)
+{
+    TableBuilder t;
+    World world(t.pdu(t.bitString().as<Counted<std::uint8_t>>()), oerFor(t));
+    vyrSetFlags(&world, DEBUGPDU);
+    std::uint8_t bits[] = {0xAB, 0xCF};
+    EXPECT_THAT(printedBy(world, [&] { world.encode(VYR_OER, Counted<std::uint8_t>{12, bits}); }), HasSubstr("0xabc0"));
+}
+
 TEST(OerCalls, traces)
 {
     TableBuilder t;

@@ -553,6 +553,14 @@ TEST(PerCalls, tracesShowEachField)
                 HasSubstr("  level INTEGER [encode/decode error]\n"));
 }
 
+TEST(PerCalls, tracesNoUnusedBits)
+{
+    TableBuilder t;
+    PerWorld world{t.pdu(t.bitString().as<Counted<uint8_t>>()), DEBUGPDU};
+    uint8_t bits[] = {0xAB, 0xCF};
+    EXPECT_THAT(printedBy(world, [&] { world.encode(VYR_PER_ALIGNED, Counted<uint8_t>{12, bits}); }), HasSubstr("0xabc0"));
+}
+
 // ---- For generated code ----
 
 TEST(PerSupport, answersAboutTypes)

@@ -191,7 +191,7 @@ inline std::size_t leadingComponents(const Type& sequence)
 }
 
 void writeNextText(EmbeddedValues& embedded);
-void checkAdditions(const ValueFrame& frame);
+void checkAdditions(ValueFrame& frame);
 
 // ---- choice.cpp ----
 

@@ -224,8 +224,9 @@ private:
 
 } // namespace
 
-void checkAdditions(const ValueFrame& frame)
+void checkAdditions(ValueFrame& frame)
 {
+    frame.at = withoutFilledIn(frame.encoder.world, *frame.type.plan, frame.at);
     const MissingAddition missing = findMissingAddition(*frame.type.plan, [&](const ComponentPlan& member) {
         return frame.type.components[member.number - 1].isSent(frame.at);
     });

@@ -20,12 +20,13 @@ bool isThere(const ComponentPlan& component, const std::uint8_t* value)
 }
 
 // Returns MissingAddition::versionEnd.
-[[gnu::noinline]] std::uint32_t checkAdditions(const Element& sequence)
+[[gnu::noinline]] std::uint32_t checkAdditions(Element& sequence)
 {
+    VyrGlobal& world = sequence.out.world();
+    sequence.at = withoutFilledIn(world, *sequence.type->plan, sequence.at);
     const MissingAddition missing =
         findMissingAddition(*sequence.type->plan, [&](const ComponentPlan& member) { return isThere(member, sequence.at); });
     if (missing.error == Row::noMessage) return missing.versionEnd;
-    VyrGlobal& world = sequence.out.world();
     world.frames->field = missing.component->field;
     raise(world, missing.error, missing.component->number);
 }
@@ -65,8 +66,8 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
 {
     Encoder& out = frame->out;
     const Type& type = *frame->type;
-    const std::uint8_t* const value = frame->at;
     const std::uint32_t versionEnd = type.hasAdditions ? checkAdditions(*frame) : UINT32_MAX;
+    const std::uint8_t* const value = frame->at;
     if (!type.hasMandatory && isEmpty(*frame, versionEnd)) return frame->writeEmpty();
     if (out.isTracing) traceParts(*frame, TraceRecord::About::fieldCount, type.plan->componentCount);
 
