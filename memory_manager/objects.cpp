@@ -1,5 +1,7 @@
 #include "memory_manager/objects.hpp"
 
+#include <pthread.h>
+
 #include <map>
 #include <memory>
 #include <mutex>
@@ -49,6 +51,11 @@ Registry& registry()
     static Registry& all = *new Registry;
     return all;
 }
+
+// A forked process has no other thread that could release the lock.
+void takeLock() { registry().lock.lock(); }
+void releaseLock() { registry().lock.unlock(); }
+[[maybe_unused]] const int forkHandlers = pthread_atfork(takeLock, releaseLock, releaseLock);
 
 template <class Condition>
 void removeAll(Condition&& ends)

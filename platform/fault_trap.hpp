@@ -4,8 +4,8 @@
 // then ends the call, not the process. The jump skips destructors, so trapped code may only hold stack objects that need
 // none, changes registered as Undo, and memory that its caller can free.
 //
-// A thread's outermost trap takes six system calls: one to install and one to restore each of the two handlers and the signal
-// stack. Nothing stays installed between traps. Nested traps take none.
+// A thread's outermost trap takes seven system calls: one to install and one to restore each of the two handlers and the signal
+// stack, and one to unblock the signals. Nothing stays installed between traps. Nested traps take none.
 #pragma once
 
 namespace vyr::platform {

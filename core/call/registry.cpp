@@ -1,5 +1,7 @@
 #include "core/call/registry.hpp"
 
+#include <pthread.h>
+
 #include <mutex>
 
 #include "core/base/errors.hpp"
@@ -22,6 +24,24 @@ void unlinkEntry(const VyrCallRegistration& entry)
     *entry.back = entry.next;
     if (entry.next) entry.next->back = entry.back;
 }
+
+// ---- Forked processes ----
+//
+// Only the thread that forks lives on in the child. So it holds the lock meanwhile, and the calls of the others are forgotten.
+
+void takeLock() { libraryLock().lock(); }
+void releaseLock() { libraryLock().unlock(); }
+
+void startChild()
+{
+    for (int list = 0; list < static_cast<int>(Registry::count); ++list) {
+        for (auto* entry = runningCalls(static_cast<Registry>(list)); entry; entry = entry->next)
+            if (entry->thread != platform::threadId()) unlinkEntry(*entry);
+    }
+    releaseLock();
+}
+
+[[maybe_unused]] const int forkHandlers = pthread_atfork(takeLock, releaseLock, startChild);
 
 } // namespace
 

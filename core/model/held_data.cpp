@@ -27,6 +27,7 @@ bool mayHoldObjects(const VyrGlobal& world, const VyrTypeEntry& type)
 
 MarkedObject markedObject(VyrGlobal& world, const void* pointer)
 {
+    if (!world.memMgr) return {VYR_OBJECT_NONE, nullptr}; // vyrPrintXML needs no world that is set up
     const Restore flags{world.decFlags, world.decFlags | SMART_POINTER};
     const auto kind = static_cast<VyrObjectKind>(memory::testObj(world, pointer));
     return {kind, kind == VYR_OBJECT_NONE ? nullptr : memory::getObj(world, const_cast<void*>(pointer))};

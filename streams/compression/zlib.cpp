@@ -2,9 +2,11 @@
 
 #include <atomic>
 
+#include "core/base/access.hpp"
 #include "core/base/errors.hpp"
+#include "core/base/undo.hpp"
+#include "core/memory/manager.hpp"
 #include "platform/libraries.hpp"
-#include "vyr/memory.h"
 #include "vyr/messages.h"
 
 namespace vyr {
@@ -41,14 +43,27 @@ using End = int (*)(ZStream*);
 using CompressStart = int (*)(ZStream*, int level, const char* version, int size);
 using ExpandStart = int (*)(ZStream*, const char* version, int size);
 
+// zlib's state is working memory of the call, which ends with it: after a memory fault nobody asks zlib to free it. The handle
+// stands in front of each block.
+constexpr std::size_t headerSize = 16;
+
 void* allocate(void* world, unsigned items, unsigned size)
 {
     const std::uint64_t octets = std::uint64_t{items} * size;
-    if (!world || octets == 0 || octets > SIZE_MAX) return nullptr;
-    return vyrMalloc(static_cast<VyrGlobal*>(world), static_cast<std::size_t>(octets));
+    if (!world || octets == 0 || octets > SIZE_MAX - headerSize) return nullptr;
+    VyrGlobal& of = *static_cast<VyrGlobal*>(world);
+    const Restore errorRoutine{of.errorRoutine, nullptr}; // zlib takes NULL, not an exception
+    void* const handle = memory::allocHandle(of, static_cast<std::size_t>(octets) + headerSize);
+    if (!handle) return nullptr;
+    auto* const header = static_cast<std::uint8_t*>(memory::lockHandle(of, handle));
+    store<void*>(header, handle);
+    return header + headerSize;
 }
 
-void release(void* world, void* block) { vyrFree(static_cast<VyrGlobal*>(world), block); }
+void release(void* world, void* block)
+{
+    memory::freeHandle(*static_cast<VyrGlobal*>(world), load<void*>(static_cast<std::uint8_t*>(block) - headerSize));
+}
 
 ZStream streamFor(VyrGlobal* world, unsigned char* output, std::uint32_t room, const unsigned char* input, std::uint32_t length)
 {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -70,6 +71,19 @@ TEST_F(Zlib, WhatWasCompressedExpandsAgain)
         }
         EXPECT_EQ(world_.blockSize, 40u);
     }
+}
+
+TEST_F(Zlib, AMemoryFaultLeavesNothingBehind)
+{
+    static int blocks = 0;
+    vyrSetUserMallocFreeRealloc(
+        &world_, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
+        [](VyrGlobal*, void* block) { blocks -= block != nullptr, std::free(block); }, nullptr);
+    vyrSetFlags(&world_, VYR_TRAP_ACCESS_VIOLATIONS);
+    VyrBuf input{300, reinterpret_cast<std::uint8_t*>(16)};
+    VyrBuf output{};
+    EXPECT_EQ(vyrCompress(&world_, &input, &output, 0), VYR_RC_ACCESS_VIOLATION);
+    EXPECT_EQ(blocks, 0); // the leak checker sees other memory
 }
 
 // The octets in the middle are what any program gets from zlib.

@@ -1,6 +1,11 @@
 // Worlds on several threads. Races show under ThreadSanitizer: scripts/test tsan.
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <csignal>
+#include <functional>
 #include <latch>
 #include <thread>
 
@@ -146,6 +151,62 @@ TEST(Threads, firstUseEveryCoderSideBySide)
             vyrterm(&world);
         });
     }
+}
+
+// ---- Worker processes, made while other threads are in calls ----
+
+// How a child ends: its exit status, or minus the signal that killed it. One that hangs is killed by SIGALRM.
+int inChild(const std::function<int()>& work)
+{
+    const pid_t child = ::fork();
+    if (child == 0) {
+        std::signal(SIGALRM, SIG_DFL);
+        ::alarm(10);
+        ::_exit(work());
+    }
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+int encodeTrapped(VyrGlobal& world, const Reading& reading)
+{
+    VyrBuf encoding{};
+    vyrSetEncodingRules(&world, VYR_BER);
+    vyrSetFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    const int code = vyrEncode(&world, 1, &reading, &encoding);
+    if (encoding.value) vyrFreeBuf(&world, encoding.value);
+    return code;
+}
+
+TEST(WorkerProcesses, neitherHangNorDieOfFaults)
+{
+    TableBuilder types;
+    describeReading(types);
+    World source(types, allLinks);
+    double half = 0.5;
+    const Reading reading{7, {{}, &half}};
+    const Reading broken{7, {{}, reinterpret_cast<double*>(16)}};
+    std::atomic<bool> ended = false;
+    std::vector<std::jthread> running;
+    for (int thread = 0; thread < threads; ++thread)
+        running.emplace_back([&] {
+            while (!ended) {
+                VyrGlobal world;
+                ASSERT_EQ(vyrDupWorld(&source, &world), 0);
+                EXPECT_EQ(encodeTrapped(world, reading), 0);
+                vyrterm(&world);
+            }
+        });
+    const auto work = [&] {
+        std::signal(SIGSEGV, SIG_DFL); // as process managers see to
+        const int code = encodeTrapped(source, reading);
+        return code ? code : encodeTrapped(source, broken);
+    };
+    int result = VYR_RC_ACCESS_VIOLATION;
+    for (int i = 0; i < 100 && result == VYR_RC_ACCESS_VIOLATION; ++i) result = inChild(work);
+    ended = true;
+    EXPECT_EQ(result, VYR_RC_ACCESS_VIOLATION);
 }
 
 } // namespace

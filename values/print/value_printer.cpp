@@ -59,7 +59,13 @@ ValuePrinter::ValuePrinter(VyrGlobal& world) : world_{world}, out_{world}, most_
 {
 }
 
-ValuePrinter::~ValuePrinter() { vyrFree(&world_, text_); }
+ValuePrinter::~ValuePrinter() { freeText(); }
+
+// An allocator of the program's need not take NULL.
+void ValuePrinter::freeText()
+{
+    if (text_) vyrFree(&world_, std::exchange(text_, nullptr));
+}
 
 void ValuePrinter::breakLine(Level level)
 {
@@ -115,7 +121,7 @@ void ValuePrinter::print(const Value& value, Start start)
     out_.flush();
     text_ = allocateSimpleText(value);
     reinterpret_cast<VyrValueRoutine>(routine)(&world_, text_);
-    vyrFree(&world_, std::exchange(text_, nullptr));
+    freeText();
     return true;
 }
 

@@ -75,7 +75,9 @@ private:
 
     VyrGlobal& world_;
     LineOut out_;
-    std::uint64_t most_;   // columns of a string
+    std::uint64_t most_; // columns of a string
+    void freeText();
+
     char* text_ = nullptr; // what a routine of the application is shown
 };
 

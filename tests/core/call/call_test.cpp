@@ -454,6 +454,23 @@ TEST_F(Calls, KeepAHandlerInstalledDuringTheCallAndRestoreTheRest)
     EXPECT_EQ(stackAfter.ss_flags, stackBefore.ss_flags);
 }
 
+// Whatever the program's handlers need is theirs; ours takes a stack only where there is none, or a small one.
+TEST_F(Calls, LeaveTheProgramItsSignalStack)
+{
+    static char room[64 * 1024];
+    for (const std::size_t size : {sizeof room, sizeof room / 4}) {
+        stack_t own{}, before{}, inside{};
+        own.ss_sp = room;
+        own.ss_size = size;
+        ASSERT_EQ(sigaltstack(&own, &before), 0);
+        EXPECT_EQ(world.trap([&](Call&) { sigaltstack(nullptr, &inside); }), 0);
+        EXPECT_EQ(inside.ss_sp == room, size == sizeof room);
+        EXPECT_EQ(world.trap([](Call&) { read(badPointer); }), 14);
+        sigaltstack(&before, &inside);
+        EXPECT_EQ(inside.ss_sp, room);
+    }
+}
+
 // A fault ends the process as it does in any program, without a sanitizer's report.
 void withoutSanitizer(auto action)
 {
@@ -483,6 +500,50 @@ TEST_F(CallsDeathTest, AFaultOutsideOfCallsKillsTheProgram)
         read(badPointer);
     };
     EXPECT_EXIT(withoutSanitizer(faultBesideACall), testing::KilledBySignal(SIGSEGV), "");
+}
+
+// Servers block all signals in their threads. The kernel kills a process that faults with SIGSEGV blocked.
+TEST_F(CallsDeathTest, FaultsAreTrappedWhereSignalsAreBlocked)
+{
+    const auto faultWhileBlocked = [&] {
+        sigset_t all, after;
+        sigfillset(&all);
+        pthread_sigmask(SIG_BLOCK, &all, nullptr);
+        const int code = world.trap([](Call&) { read(badPointer); });
+        pthread_sigmask(SIG_BLOCK, nullptr, &after);
+        std::_Exit(sigismember(&after, SIGSEGV) && sigismember(&after, SIGBUS) ? code : 99);
+    };
+    EXPECT_EXIT(withoutSanitizer(faultWhileBlocked), testing::ExitedWithCode(14), "");
+}
+
+// A crash reporter that is installed while a call traps takes our handler for the one before it.
+TEST_F(CallsDeathTest, ACrashIsReportedOnce)
+{
+    static struct sigaction beforeReporter;
+    static int reports = 0;
+    const auto crash = [&] {
+        world.trap([&](Call&) {
+            struct sigaction reporter = {};
+            reporter.sa_flags = SA_SIGINFO;
+            reporter.sa_sigaction = [](int signal, siginfo_t* info, void* context) {
+                if (++reports > 1) std::_Exit(99);
+                beforeReporter.sa_sigaction(signal, info, context);
+            };
+            sigaction(SIGSEGV, &reporter, &beforeReporter);
+        });
+        world.trap([](Call&) {});
+        std::barrier begun{2};
+        std::jthread other{[&] {
+            CallWorld theirs;
+            theirs.trap([&](Call&) {
+                begun.arrive_and_wait();
+                pause();
+            });
+        }};
+        begun.arrive_and_wait();
+        read(badPointer);
+    };
+    EXPECT_EXIT(withoutSanitizer(crash), testing::KilledBySignal(SIGSEGV), "");
 }
 
 TEST_F(CallsDeathTest, ASignalFromOutsideIsNoFault)
