@@ -21,7 +21,7 @@ void DecodeCall::cleanUp(Call& call, Input* input, Step destroyDecoder)
     vyrFreeEncodedTypesList(&world, 0);
     if (!std::exchange(ownsValue_, false)) return;
     memory::freePartial(world, identified_, value_);
-    world.decLength = memory::memoryUsed(world, &value_);
+    world.reportedLength = world.decLength = memory::memoryUsed(world, &value_);
     if (!(call.flags & BUFFER_PROVIDED)) value_ = nullptr;
 }
 

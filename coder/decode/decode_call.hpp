@@ -264,7 +264,7 @@ inline void DecodeCall::forgetPosition() const
 
     const bool hasNotes = world.block->notes != nullptr;
     if (hasNotes) vyrCloseDecodeContaining(&world);
-    world.decLength = memory::memoryUsed(world, &value_);
+    world.reportedLength = world.decLength = memory::memoryUsed(world, &value_);
     ownsValue_ = false;
     if (hasNotes) vyrFreeEncodedTypesList(&world, 1);
 }

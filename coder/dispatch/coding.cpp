@@ -1,11 +1,15 @@
 #include "vyr/coding.h"
 
 #include <cstdint>
+#include <utility>
 
 #include "coder/trace/debug.hpp"
 #include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "core/world/program_settings.hpp"
 #include "core/world/settings.hpp"
+#include "vyr/memory.h"
 
 namespace vyr {
 namespace {
@@ -58,26 +62,43 @@ void forgetLastCall(VyrGlobal& world)
     world.msgBuf = world.errMsg;
 }
 
+// Debug output reads the application's memory and calls its print routine, so it traps faults when the call does.
+template <class Print>
+int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
+{
+    if (!(flags & VYR_TRAP_ACCESS_VIOLATIONS)) return print(), 0;
+    return runCall(
+        world, {Registry::printer, Direction::service}, flags, [&](Call&) { print(); }, [](Call&) {});
+}
+
 // These two stand in for the coder's entry while debug flags are set.
 [[gnu::cold]] int encodeDebugged(VyrGlobal* world, int pdu, const void* value, VyrBuf* output, std::uint32_t flags)
 {
     const VyrEncodeEntry encode = linkedEntries(*world).encode;
+    const KeepSettings settings{*world};
     const Restore encFlags{world->encFlags};
-    printEncoderInput(*world, pdu, value, flags);
+    if (const int fault = printTrapped(*world, flags, [&] { printEncoderInput(*world, pdu, value, flags); })) return fault;
     const int code = encode(world, pdu, value, output, flags);
-    if (debugs(*world)) printEncoderOutput(*world, code, *output);
-    return code;
+    if (!debugs(*world)) return code;
+    const int fault = printTrapped(*world, flags, [&] { printEncoderOutput(*world, code, *output); });
+    if (!fault || code) return code;
+    if (!(flags & BUFFER_PROVIDED) && output->value) vyrFreeBuf(world, std::exchange(output->value, nullptr));
+    return fault;
 }
 
 [[gnu::cold]] int decodeDebugged(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
     const VyrDecodeEntry decode = linkedEntries(*world).decode;
+    const KeepSettings settings{*world};
     const Restore decFlags{world->decFlags};
-    printDecoderInput(*world, *input, flags);
+    if (const int fault = printTrapped(*world, flags, [&] { printDecoderInput(*world, *input, flags); })) return fault;
     const int code = decode(world, pdu, input, value, flags);
     if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
-    if (debugs(*world)) printDecoderOutput(*world, code, *pdu, *value);
-    return code;
+    if (!debugs(*world)) return code;
+    const int fault = printTrapped(*world, flags, [&] { printDecoderOutput(*world, code, *pdu, *value); });
+    if (!fault || code) return code;
+    if (!(flags & BUFFER_PROVIDED)) vyrFreePDU(world, *pdu, *value);
+    return fault;
 }
 
 [[gnu::always_inline]] inline int runDecoder(VyrDecodeEntry decode, VyrGlobal& world, int* pdu, VyrBuf* input, void** value,
@@ -102,20 +123,25 @@ void forgetLastCall(VyrGlobal& world)
     return runDecoder(decode, world, pdu, input, value, world.nestedDecFlags);
 }
 
-// The value begins at the first multiple of 8 in the caller's area.
+// The value begins at the first multiple of 8 in the caller's area. A pointer that is left over from the last decode names no
+// area, and the length that this one reported is none's size.
 [[gnu::noinline]] int decodeIntoArea(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
 {
     const auto skipped = static_cast<std::uint32_t>(-reinterpret_cast<std::uintptr_t>(*value) % 8);
-    if (world.decLength <= skipped) {
+    const std::uint32_t size = world.decLength == world.reportedLength ? 0 : world.decLength;
+    if (size <= skipped) {
         world.bytesRead = 0;
-        return refuse(world, 'D', Row::outputBufferTooSmall, world.decLength);
+        return refuse(world, 'D', Row::outputBufferTooSmall, size);
     }
     const VyrDecodeEntry decode = linkedEntries(world).decode;
     if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
 
     *value = static_cast<unsigned char*>(*value) + skipped;
     world.decLength -= skipped;
-    return runDecoder(debugs(world) ? decodeDebugged : decode, world, pdu, input, value, world.decFlags | BUFFER_PROVIDED);
+    const int code =
+        runDecoder(debugs(world) ? decodeDebugged : decode, world, pdu, input, value, world.decFlags | BUFFER_PROVIDED);
+    world.reportedLength = 0; // the next value may go into the same area
+    return code;
 }
 
 } // namespace
@@ -143,7 +169,7 @@ int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
     if (!pdu || !input || !value) return refuseArgument(*world, 'D');
-    if (world->block && world->block->nestedCall) [[unlikely]]
+    if (world->block && world->block->nestedCall && !world->errorRoutine) [[unlikely]]
         return decodeNested(*world, pdu, input, value);
     if (!input->value) return refuseArgument(*world, 'D');
     if (*value) [[unlikely]]

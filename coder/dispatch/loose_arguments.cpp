@@ -2,7 +2,9 @@
 #include "core/base/errors.hpp"
 #include "core/base/text_out.hpp"
 #include "core/base/undo.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/coding.h"
+#include "vyr/settings.h"
 
 using namespace vyr;
 
@@ -28,6 +30,7 @@ int encode(VyrGlobal* world, int pdu, const void* value, unsigned char** encodin
     } else {
         VyrBuf output{};
         if (flags & BUFFER_PROVIDED) output = {*length, *encoding};
+        const KeepSettings settings{*world};
         const Restore encFlags{world->encFlags, flags};
         code = vyrEncode(world, pdu, value, &output);
         *length = output.length;
@@ -47,12 +50,13 @@ int decode(VyrGlobal* world, int* pdu, unsigned char** encoding, std::uint32_t* 
         code = refuse(*world, 'D', Row::nullArgument);
     } else {
         if (size && (flags & BUFFER_PROVIDED)) {
-            world->decLength = *size;
+            vyrSetDecodingLength(world, *size);
         } else {
             *value = nullptr;
             if (!size || !(flags & RESTRAIN)) world->decLength = 0;
         }
         VyrBuf input{*length, *encoding};
+        const KeepSettings settings{*world};
         const Restore decFlags{world->decFlags, flags};
         code = vyrDecode(world, pdu, &input, value);
         if (size) *size = world->decLength;

@@ -86,7 +86,11 @@ int vyrSetFlags(VyrGlobal* world, std::uint32_t flags)
 }
 std::uint32_t vyrGetFlags(VyrGlobal* world) { return vyrGetEncodingFlags(world) | vyrGetDecodingFlags(world); }
 
-int vyrSetDecodingLength(VyrGlobal* world, std::uint32_t length) { return set(world, &VyrGlobal::decLength, length); }
+int vyrSetDecodingLength(VyrGlobal* world, std::uint32_t length)
+{
+    set(world, &VyrGlobal::reportedLength, std::uintptr_t{0});
+    return set(world, &VyrGlobal::decLength, length);
+}
 std::uint32_t vyrGetDecodingLength(VyrGlobal* world) { return get(world, &VyrGlobal::decLength); }
 
 int vyrSetCompatibilityFlags(VyrGlobal* world, std::uint32_t flags) { return set(world, &VyrGlobal::compatFlags, flags); }

@@ -2,6 +2,7 @@
  *
  *     VyrMemoryHandle *handle = vyrCreateMemoryHandle(&world, 65536);
  *     while (...) {
+ *         value = NULL;
  *         vyrDecode(&world, &pdu, &input, &value);     allocates the value in the arena
  *         ...
  *         vyrCleanMemoryHandle(&world, handle);        frees it; the arena's blocks are reused

@@ -29,7 +29,9 @@ VYR_API int vyrSetFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetFlags(VyrGlobal *world);
 
 /* Before a decode: the size of the caller's buffer, or, with RESTRAIN, the most memory that the value may use. A decode
- * overwrites it with the memory that the value does use, or with 0 when it fails, so set a limit again before every decode. */
+ * overwrites it with the memory that the value does use, or with 0 when it fails, so set a limit again before every decode.
+ * What a decode into the library's memory leaves is no buffer's size: until a length is set, buffers are refused with code 1.
+ */
 VYR_API int vyrSetDecodingLength(VyrGlobal *world, uint32_t length);
 VYR_API uint32_t vyrGetDecodingLength(VyrGlobal *world);
 

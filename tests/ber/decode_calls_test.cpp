@@ -129,6 +129,38 @@ TEST_F(BerDecoderCalls, fillTheCallersArea)
     }
 }
 
+// In a receive loop the pointer may still name the last value, which has been freed. What the last decode reported is no size
+// of an area.
+TEST_F(BerDecoderCalls, writeIntoNoValueThatWasFreed)
+{
+    World world(t.pdu(pair_), vyrLinkBer);
+    Octets octets = hex(onePair);
+    VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()};
+    alignas(8) unsigned char area[256] = {}; // stands for the freed block
+    const Pair pair{3, 4};
+    const auto decodeInto = [&](void* value) {
+        int pdu = 1;
+        const int code = vyrDecode(&world, &pdu, &input, &value);
+        if (value && value != area) vyrFreePDU(&world, pdu, value);
+        return code;
+    };
+    ASSERT_EQ(decodeInto(nullptr), 0);
+    EXPECT_EQ(decodeInto(area), VYR_RC_BUFFER_TOO_SMALL);
+    EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 0u);
+    void* copy = area;
+    EXPECT_EQ(vyrCpyValue(&world, 1, &pair, &copy), VYR_RC_BUFFER_TOO_SMALL);
+    EXPECT_EQ(copy, area);
+    EXPECT_EQ(std::ranges::count(area, 0), std::ssize(area));
+
+    vyrSetDecodingLength(&world, vyrGetDecodingLength(&world));
+    EXPECT_EQ(decodeInto(area), 0) << world.message();
+    EXPECT_EQ(decodeInto(area), 0) << "one area serves again and again";
+    EXPECT_EQ(vyrCpyValue(&world, 1, &pair, &copy), 0);
+    ASSERT_EQ(decodeInto(nullptr), 0);
+    world.decLength = sizeof area;
+    EXPECT_EQ(decodeInto(area), 0);
+}
+
 TEST_F(BerDecoderCalls, clearTheCallersArea)
 {
     struct Sparse

@@ -85,6 +85,8 @@ int vyrCpyValue(VyrGlobal* world, int pdu, const void* value, void** copy)
     const VyrTypeEntry* const type = isPart ? findContentsPdu(*world, table, number) : findPdu(*world, table, number);
     if (!type) return VYR_RC_BAD_PDU_NUMBER;
     if (!value || !copy) return VYR_RC_BAD_ARGUMENT;
+    const bool isInArea = *copy && world->decLength != 0 && !isPart;
+    if (isInArea && world->decLength == world->reportedLength) return VYR_RC_BUFFER_TOO_SMALL; // no area has this size
 
     const Restore caller{world->callerIsDecoder, callerIsCopier};
     return isPart && world->errorRoutine ? copyInside(*world, *type, value, *copy) : copyInCall(*world, *type, value, *copy);
