@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <type_traits>
+#include <utility>
 
 namespace vyr::dmem {
 
@@ -20,8 +21,14 @@ class Growing
 
 public:
     Growing() = default;
-    Growing(const Growing&) = delete;
-    Growing& operator=(const Growing&) = delete;
+    Growing(Growing&& other) noexcept { *this = std::move(other); }
+    Growing& operator=(Growing&& other) noexcept // swaps
+    {
+        std::swap(data_, other.data_);
+        std::swap(end_, other.end_);
+        std::swap(limit_, other.limit_);
+        return *this;
+    }
     ~Growing() { std::free(data_); }
 
     std::size_t size() const { return static_cast<std::size_t>(end_ - data_); }

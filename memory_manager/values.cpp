@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <utility>
 
 #include "memory_manager/failures.hpp"
@@ -103,13 +104,29 @@ bool tracksBlocks(const Manager& manager)
     if (!unmark(world, block)) manager.release(&world, block);
 }
 
-// With the caller's area, or after a value that was never completed.
-[[gnu::noinline]] void beginSlowPath(ValueMemory& value, void* area, std::uint32_t size)
+// False after a failure outside calls.
+[[gnu::noinline]] bool suspend(VyrGlobal& world)
 {
-    value.blocks.clear();
+    ValueMemory& value = managerOf(world).value;
+    auto* const outer = new (std::nothrow) ValueMemory;
+    if (!outer) return outOfMemory(world, sizeof(ValueMemory)) != nullptr;
+    std::swap(*outer, value);
+    value.outer.reset(outer);
+    return true;
+}
+
+[[gnu::noinline]] void resume(ValueMemory& value)
+{
+    const std::unique_ptr<ValueMemory> outer = std::move(value.outer);
+    outer->lastInArea = value.lastInArea;
+    value = std::move(*outer);
+}
+
+[[gnu::noinline]] void beginInArea(ValueMemory& value, void* area, std::uint32_t size)
+{
     value.area = static_cast<unsigned char*>(area);
-    value.areaSize = area ? size : 0;
-    if (area) unmarkInArea(area); // the value that was there is gone
+    value.areaSize = size;
+    unmarkInArea(area); // the value that was there is gone
     value.startOver();
 }
 
@@ -148,18 +165,20 @@ void release(VyrGlobal& world, void* block)
 void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
 {
     ValueMemory& value = managerOf(*world).value;
+    if (value.open && !suspend(*world)) [[unlikely]]
+        return;
     value.open = true;
     value.limit = limit ? *limit : ValueMemory::unlimited;
     value.room = value.wholeRoom();
-    value.lastInArea = nullptr;
-    if (area || value.area || !value.blocks.empty()) [[unlikely]]
-        beginSlowPath(value, area, size);
+    if (area) [[unlikely]]
+        beginInArea(value, area, size);
 }
 
 std::uint32_t memoryUsed(VyrGlobal* world, void** root)
 {
     ValueMemory& value = managerOf(*world).value;
     const std::uint64_t used = value.used();
+    value.lastInArea = nullptr;
     if (value.area) [[unlikely]] {
         if (root && value.isInArea(*root)) value.lastInArea = *root;
         value.area = nullptr; // the caller may free it now, and other blocks may come to lie there
@@ -169,6 +188,8 @@ std::uint32_t memoryUsed(VyrGlobal* world, void** root)
     value.limit = ValueMemory::unlimited;
     value.room = 0;
     value.blocks.clear();
+    if (value.outer) [[unlikely]]
+        resume(value);
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
 }
 

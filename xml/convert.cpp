@@ -1,5 +1,6 @@
 // Conversion between a binary encoding and an XML encoding: one decode and one encode on the world's own coders.
 #include "core/base/undo.hpp"
+#include "core/world/program_settings.hpp"
 #include "core/world/settings.hpp"
 #include "vyr/coding.h"
 #include "vyr/memory.h"
@@ -22,6 +23,7 @@ int encodeAs(VyrGlobal& world, int rules, int pdu, const void* value, VyrBuf* ou
 
 int convert(VyrGlobal& world, int pdu, int fromRules, int toRules, VyrBuf* input, VyrBuf* output)
 {
+    const KeepSettings settings{world};
     const Restore rules{world.encRules};
     const std::uint32_t converting = isXml(fromRules) == isXml(toRules) ? 0 : conversionState;
     const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING | converting};

@@ -5,6 +5,7 @@
 #include "ber/trace/ber_trace.hpp"
 #include "coder/encode/encode_call.hpp"
 #include "core/base/undo.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {
@@ -51,6 +52,7 @@ template <Order order>
 // DER encoding.
 [[gnu::noinline]] int countDer(VyrGlobal& world, int pdu, const void* value, VyrBuf& buffer, std::uint32_t flags)
 {
+    const KeepSettings settings{world};
     const Restore encRules{world.encRules, VYR_BER};
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_DER_COUNT};
     return vyrBerEncodePDU(&world, pdu, value, &buffer, (flags & ~std::uint32_t{INDEFINITE}) | DEFINITE);

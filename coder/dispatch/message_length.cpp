@@ -3,6 +3,7 @@
 #include <span>
 
 #include "core/base/undo.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/coding.h"
 
 using namespace vyr;
@@ -10,6 +11,7 @@ using namespace vyr;
 std::uint32_t vyrDetermineEncodingLength(VyrGlobal* world, int pdu, const void* value)
 {
     if (!world) return 0;
+    const KeepSettings settings{*world};
     const Restore encFlags{world->encFlags, (world->encFlags & ~DEBUGPDU) | DETERMINE_ENC_LENGTH};
     VyrBuf output{};
     return vyrEncode(world, pdu, value, &output) == 0 ? output.length : 0;

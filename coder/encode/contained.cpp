@@ -11,6 +11,8 @@
 #include "core/memory/call_array.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/facts.hpp"
+#include "core/world/life.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/coding.h"
 #include "vyr/flags.h"
 #include "vyr/memory_handles.h"
@@ -23,9 +25,10 @@ namespace {
 class WorldForNested
 {
 public:
-    WorldForNested(VyrGlobal& outer, std::int32_t rules) : outer_{outer}, memory_{outer, 1}, world_{*memory_.data()}
+    WorldForNested(VyrGlobal& outer, std::int32_t rules)
+        : outer_{outer}, settings_{outer}, memory_{outer, 1}, world_{*memory_.data()}
     {
-        const int code = vyrDupWorld(&outer, &world_);
+        const int code = duplicateWorld(outer, world_, currentSettings(outer));
         if (code == VYR_RC_OUT_OF_MEMORY) raise(outer, Row::outOfMemory, sizeof(VyrWorldBlock));
         if (code) raise(outer, Row::memoryManagerFailed, code);
         // The outer world frees the nested call's output, so both must use the same memory handle.
@@ -40,6 +43,7 @@ public:
         world_.traceWindow = outer.traceWindow;
         world_.tempTraceFile = outer.tempTraceFile;
         world_.printBufScratch = outer.printBufScratch;
+        world_.programSettings = outer.programSettings;
         world_.apiFlags &= ~std::uint32_t{VYR_API_TYPE_INDEXES}; // the number of the contents comes from the table
         world_.encFlags &= ~std::uint32_t{BUFFER_PROVIDED | DETERMINE_ENC_LENGTH | COMPRESS};
         if (rules != -1)
@@ -78,6 +82,7 @@ private:
     }
 
     VyrGlobal& outer_;
+    const KeepSettings settings_;
     CallArray<VyrGlobal> memory_; // not the stack: contained values nest
     VyrGlobal& world_;
 };

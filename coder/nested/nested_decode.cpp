@@ -6,6 +6,7 @@
 #include "core/call/call.hpp"
 #include "core/call/deep_calls.hpp"
 #include "core/notes/notes.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/coding.h"
 #include "vyr/flags.h"
 #include "vyr/messages.h"
@@ -19,15 +20,16 @@ bool isBer(std::uint32_t rules) { return rules == VYR_BER || rules == VYR_DER ||
 NestedResult run(VyrGlobal& world, int pdu, VyrBuf encoding, ErrorHook* hook)
 {
     NestedResult result{};
-    if (hook && !hook->leavesNested) {
+    world.errorRoutine = nullptr; // the calls of callbacks are told from nested ones by this
+    if (hook && !hook->leavesNested && hook->decodeNested) {
         result.code = hook->decodeNested(&world, &pdu, &encoding, &result.value);
     } else {
-        if (hook) {
+        if (hook && hook->leavesNested) {
             world.nestedDecFlags &= ~std::uint32_t{DEBUGPDU};
             if (hook->tracesNested) world.nestedDecFlags |= DEBUGPDU;
             if (hook->tracesNested && hook->notify) hook->notify(&world, 0);
-            world.errorHookObject = nullptr;
         }
+        world.errorHookObject = nullptr;
         result.code = vyrDecode(&world, &pdu, &encoding, &result.value);
     }
     result.consumed = world.bytesRead;
@@ -47,6 +49,7 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     NestedResult result{};
     const int refused = attempt([&] {
         const Snapshot around{world};
+        const KeepSettings settings{world};
         const Restore nestedCall{block.nestedCall, 1};
         const Restore paddingBits{block.paddingBits};
         const Restore constructedDepth{block.constructedDepth};

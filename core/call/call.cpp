@@ -137,7 +137,12 @@ public:
         };
         Outcome outcome = vyr::run(call_, Step{begin});
         if (!outcome.failed) {
-            outcome = vyr::run(call_, Step{work});
+            try {
+                outcome = vyr::run(call_, Step{work});
+            } catch (...) {
+                cleanUpAfter(VYR_RC_SERIOUS_ERROR, call_, cleanUp_);
+                throw;
+            }
             if (outcome.failed) outcome.code = cleanUpAfter(outcome.code, call_, cleanUp_);
         }
         result_ = outcome.code;

@@ -13,12 +13,14 @@
 // world's fields that describe the running call are restored at the end, so calls nest. A failure before the work begins (the
 // call's registration, a table of another version) needs no clean-up and gets none.
 //
+// An exception of the program's, thrown by one of its callbacks, passes through after the clean-up.
+//
 // To the clean-up a trapped memory fault looks like any other failure, with one difference: destructors did not run. So locals
 // of the work must not own memory. What has to be freed after a failure belongs to the memory manager's call, to the world, or
 // to a variable outside of both lambdas.
 //
-// runCall is inlined into its entry, because for a small message this frame is most of the cost. Calls that trap faults, and
-// all that follows a failure, are out of line in call.cpp.
+// runCall is inlined into its entry, because for a small message this frame is most of the cost. Calls that trap faults, calls
+// of callbacks on a world that is in the middle of a call, and all that follows a failure, are out of line.
 #pragma once
 
 #include <cstdint>
@@ -178,6 +180,7 @@ int attempt(Work&& work)
 
 // The out-of-line parts of runCall.
 int runTrappingCall(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp);
+[[gnu::cold]] int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp);
 [[gnu::cold]] int reportOutOfMemory(Call& call);
 [[gnu::cold]] int cleanUpAfter(int code, Call& call, Step cleanUp);
 
@@ -187,9 +190,10 @@ template <class Work, class CleanUp>
                                           CleanUp cleanUp)
 {
     // A call inside one that traps does so too: a fault must not skip its clean-up.
-    if (kind.traps(flags) || platform::isTrapping()) [[unlikely]] {
+    if (kind.traps(flags) || platform::isTrapping() || world.errorRoutine) [[unlikely]] {
         std::pair copies{work, cleanUp};
-        return runTrappingCall(world, kind, flags, Step{copies.first}, Step{copies.second});
+        const auto run = world.errorRoutine ? runCallOfCallback : runTrappingCall;
+        return run(world, kind, flags, Step{copies.first}, Step{copies.second});
     }
 
     Call call{world, kind, flags | TRAPPING};
@@ -208,6 +212,10 @@ template <class Work, class CleanUp>
         code = failure.code;
     } catch (const std::bad_alloc&) {
         code = reportOutOfMemory(call);
+    } catch (...) {
+        CleanUp copy = cleanUp;
+        cleanUpAfter(VYR_RC_SERIOUS_ERROR, call, Step{copy});
+        throw;
     }
     CleanUp copy = cleanUp;
     return cleanUpAfter(code, call, Step{copy});

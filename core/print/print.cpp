@@ -4,6 +4,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "core/base/call_report.hpp"
 #include "core/print/argument_words.hpp"
 #include "core/print/formatted_text.hpp"
 
@@ -51,6 +52,7 @@ int printText(VyrGlobal& world, const char* format, std::va_list arguments)
     if (world.traceWindow && world.tempTraceFile && traceWindow.print) return traceWindow.print(world, format, arguments);
     if (!world.printStream) return 0;
     if (world.controlTable) {
+        const KeepReport report{world};
         if (world.block && world.block->userVprint) {
             return reinterpret_cast<VyrUserVprint>(world.block->userVprint)(&world, format, arguments);
         }

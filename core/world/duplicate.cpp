@@ -9,6 +9,7 @@
 #include "core/table/plan.hpp"
 #include "core/world/kind_tables.hpp"
 #include "core/world/life.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/exer_table.h"
 #include "vyr/messages.h"
 #include "vyr/settings.h"
@@ -29,6 +30,7 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
     take(&VyrGlobal::controlTable, &VyrGlobal::objectSets, &VyrGlobal::objectSetFlags);
     take(&VyrGlobal::traceLimit, &VyrGlobal::blockSize, &VyrGlobal::apiFlags, &VyrGlobal::presetDecFlags);
     take(&VyrGlobal::compatFlags, &VyrGlobal::dupCopied, &VyrGlobal::dupCopied2);
+    take(&VyrGlobal::userFieldCopy, &VyrGlobal::userFieldCompare);
     copy.internalFlags =
         VYR_IF_DUPLICATE | (source.internalFlags & (VYR_IF_OBJSET_READY | VYR_IF_DER_LINKED | VYR_IF_CER_LINKED));
     if (copy.traceFile) copy.internalFlags |= VYR_IF_INHERITED_TRACE;
@@ -58,7 +60,7 @@ bool shareWithCopy(const VyrGlobal& source)
     return share(things);
 }
 
-int duplicate(VyrGlobal& source, VyrGlobal& copy)
+int duplicate(VyrGlobal& source, VyrGlobal& copy, const ProgramSettings& settings)
 {
     if (!source.controlTable || !source.block) return VYR_RC_NO_CONTROL_TABLE;
     if (source.controlTable->version != VYR_TABLE_VERSION) return VYR_RC_VERSION_MISMATCH;
@@ -82,9 +84,11 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy)
     copy.block->namespaces = namespaces.release();
     if (source.block->linkedRulesPtr == &source.block->linkedRules) copy.block->linkedRulesPtr = &copy.block->linkedRules;
 
-    vyrSetEncodingRules(&copy, source.encRules);
-    vyrSetEncodingFlags(&copy, source.encFlags);
-    vyrSetDecodingFlags(&copy, source.decFlags);
+    if (source.memMgr != settings.memMgr) takeAllocHooks(copy);
+
+    vyrSetEncodingRules(&copy, settings.encRules);
+    vyrSetEncodingFlags(&copy, settings.encFlags);
+    vyrSetDecodingFlags(&copy, settings.decFlags);
     const VyrWorldBlock& model = *source.block;
     setUserRoutines(copy, model.activeMemoryHandle ? UserRoutines{model.pendingMalloc, model.pendingFree, model.pendingRealloc}
                                                    : userRoutines(source));
@@ -92,6 +96,18 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy)
 }
 
 } // namespace
+
+int duplicateWorld(VyrGlobal& source, VyrGlobal& destination, const ProgramSettings& settings)
+{
+    clearWorld(destination, source.userVar);
+    // A world that was ended still knows the library of its manager.
+    if (!source.memMgr) return source.mmModule ? VYR_RC_NO_CONTROL_TABLE : VYR_RC_NO_MEMORY_MANAGER;
+    if (const int code = startManager(destination, *settings.memMgr)) return code;
+    const int code = duplicate(source, destination, settings);
+    if (code) endManager(destination);
+    return code;
+}
+
 } // namespace vyr
 
 using namespace vyr;
@@ -99,11 +115,5 @@ using namespace vyr;
 int vyrDupWorld(VyrGlobal* source, VyrGlobal* destination)
 {
     if (!source || !destination || source == destination) return VYR_RC_BAD_ARGUMENT;
-    clearWorld(*destination, source->userVar);
-    // A world that was ended still knows the library of its manager.
-    if (!source->memMgr) return source->mmModule ? VYR_RC_NO_CONTROL_TABLE : VYR_RC_NO_MEMORY_MANAGER;
-    if (const int code = startManager(*destination, *source->memMgr)) return code;
-    const int code = duplicate(*source, *destination);
-    if (code) endManager(*destination);
-    return code;
+    return duplicateWorld(*source, *destination, programSettings(*source));
 }

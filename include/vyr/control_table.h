@@ -287,7 +287,10 @@ typedef struct VyrControlTable
 
 /* The name of a type or component is a "name string": a C string that may have a binary prefix of numbered attributes. One that
  * begins with an ASCII letter has none. name_of returns the name without the prefix ("<anonymous>" for NULL), vyrIsSetFlag
- * whether attribute n is set, vyrGetUserFunction the entry of vyrInitUserFunctions's table that a set attribute selects. */
+ * whether attribute n is set, vyrGetUserFunction the entry of vyrInitUserFunctions's table that a set attribute selects.
+ *
+ * A first octet of 0x80 or more sets every attribute and gives all of them the same function. It is then called for each of its
+ * purposes, with different arguments: use the long form, which names the attribute, unless the function suits them all. */
 #ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API const char *name_of(const char *nameString);
 #endif

@@ -6,6 +6,19 @@
  *
  * Programs access a world through functions. Its members are public only because generated code and memory managers use them.
  * In a 32-bit program it takes 1776 octets.
+ *
+ * Callbacks (constraint functions, user encoding functions, routines for printing, copying, comparing and allocating) get the
+ * world of the running call. On it they may encode, decode, copy, compare, check, print, convert, allocate and free; the
+ * running call then goes on undisturbed. Such calls go by the rules and flags of the running one: an encoding may come out
+ * without its XML declaration, or be only counted. So encode on a duplicate: one made in a callback starts with the settings
+ * that the program has made, and may do anything. Not allowed on the world itself are ending it, giving it another memory
+ * manager, and activating or deleting memory handles.
+ *
+ * A C++ exception that a callback throws passes through the library: the running call is cleaned up as after a failure, and the
+ * world stays usable. longjmp must not leave a callback.
+ *
+ * While any thread is in a call with VYR_TRAP_ACCESS_VIOLATIONS, the actions of SIGSEGV and SIGBUS are the library's: a program
+ * that changes them meanwhile may lose the trap or its own handler.
  */
 #ifndef VYR_WORLD_H
 #define VYR_WORLD_H
@@ -79,13 +92,16 @@ struct VyrGlobal
     uint32_t encRules; /* VyrEncodingRules */
     uint32_t encFlags;
     uint32_t decFlags;
-    uint32_t decLength; /* before a decode: size of the caller's buffer; after it: memory the value uses */
+    /* Before a decode: size of the caller's buffer; after it: memory the value uses. A program that sets it to just the number
+     * that a decode has left here must use vyrSetDecodingLength. */
+    uint32_t decLength;
 
     char errMsg[512];
 
     uint32_t byteOffset;
-    uint32_t apiFlags; /* vyrSetInternalFlags */
-    void *spareWords[6];
+    uint32_t apiFlags;        /* vyrSetInternalFlags */
+    uintptr_t reportedLength; /* what the last decode left in decLength, unless it used the caller's buffer */
+    void *spareWords[5];
 
     void *mmPrivate[48]; /* the memory manager's; [0] and [1] are its allocate (world, size) and free (world, block) */
 
@@ -175,7 +191,17 @@ struct VyrGlobal
     uint32_t printBufRoom;
 
     void *decValueBase;
-    void *errorHookObject; /* its first word: a VyrErrorRoutine that is called first for every error */
+
+    /* NULL, or an object of ten words and two octets, all of them there; 0 where nothing is wanted:
+     *   word 0     VyrErrorRoutine: called first for every error, and with a return code for each failed nested decode
+     *   word 1     not called
+     *   word 2     int (*)(VyrGlobal *, int *pdu, VyrBuf *encoding, void **value): decodes the contents of open types and of
+     *              CONTAINING; 0: the library does
+     *   word 3     void (*)(VyrGlobal *, int isOver): called before and after a nested decode that is traced
+     *   octet 0    not 0: the library does nested decodes itself, whatever word 2 is
+     *   octet 1    not 0: and traces them
+     * Errors inside contained values that BER, DER, CER or PER encode, and those of the PER decoders, don't reach it. */
+    void *errorHookObject;
 
     /* State of dpduWalk. */
     void (*walkCallback)(VyrGlobal *world, void *block);
@@ -205,7 +231,7 @@ struct VyrGlobal
     /* dpduWalk, with which the memory manager finds the blocks of a value. */
     int (*walkRoutine)(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                        void (*visit)(VyrGlobal *world, void *block));
-    void *spareWord;
+    const void *programSettings; /* not NULL while a running call changes the rules or flags */
 
     const uint16_t *objectSetFlags;
     void *(*libAlloc)(size_t size); /* for the library's own blocks */

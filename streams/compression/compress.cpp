@@ -4,6 +4,7 @@
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
+#include "core/world/program_settings.hpp"
 #include "streams/block_io.hpp"
 #include "vyr/compression.h"
 #include "vyr/memory.h"
@@ -24,12 +25,10 @@ int copyConverted(VyrGlobal& world, const VyrBuf& from, VyrBuf& to, Direction di
     const bool expands = direction == Direction::decode;
     const std::uint32_t flags = serviceFlags(world);
     const std::uint32_t restrain = world.decFlags & RESTRAIN;
+    const KeepSettings settings{world};
     const Restore encFlags{world.encFlags, expands ? TRAPPING : TRAPPING | std::uint32_t{COMPRESS}};
     const Restore decFlags{world.decFlags, expands ? TRAPPING | COMPRESS | restrain : TRAPPING};
     const Restore blockSize{world.blockSize, from.length};
-    world.decoding = world.callerIsDecoder = expands;
-    world.firstError = 0;
-    world.pduNumber = 0;
     free_ext_errMsg(&world);
     world.errMsg[0] = '\0';
 
@@ -38,6 +37,9 @@ int copyConverted(VyrGlobal& world, const VyrBuf& from, VyrBuf& to, Direction di
     return runCall(
         world, kind, flags,
         [&](Call&) {
+            world.decoding = world.callerIsDecoder = expands;
+            world.firstError = 0;
+            world.pduNumber = 0;
             memory::beginCall(world);
             input.open();
             world.blockSize = static_cast<std::uint32_t>(input.block().size());

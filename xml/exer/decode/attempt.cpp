@@ -46,7 +46,8 @@ Attempt::Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, Collec
 }
 
 Attempt::Silence::Silence(Attempt& attempt)
-    : errorRoutine_{attempt.decoder_.world.errorRoutine, failSilently},
+    : settings_{attempt.decoder_.world},
+      errorRoutine_{attempt.decoder_.world.errorRoutine, failSilently},
       manager_{attempt.decoder_.world.memMgr, attempt.log_.table()},
       copierAllocates_{attempt.decoder_.world.block->allocHooks.allocValue, attempt.log_.table()->allocDecoded},
       openAttempts_{attempt.decoder_.openAttempts, attempt.decoder_.openAttempts + 1}

@@ -18,6 +18,7 @@
 
 #include "core/call/call.hpp"
 #include "core/notes/relocation.hpp"
+#include "core/world/program_settings.hpp"
 #include "xml/exer/decode/decoder.hpp"
 
 namespace vyr::dex {
@@ -56,6 +57,7 @@ private:
         explicit Silence(Attempt& attempt);
 
     private:
+        const KeepSettings settings_;
         const Restore<VyrErrorRoutine> errorRoutine_;
         const Restore<const VyrMemMgrTable*> manager_;
         const Restore<decltype(VyrWorldBlock::allocHooks.allocValue)> copierAllocates_;

@@ -1,5 +1,6 @@
 #include "xml/exer/encode/encode_pdu.hpp"
 
+#include "core/world/program_settings.hpp"
 #include "xml/exer/encode/element.hpp"
 #include "xml/exer/name_tables.hpp"
 
@@ -14,6 +15,7 @@ bool isChecked(const VyrGlobal& world, int pdu)
 std::uint64_t writeDocument(EncodeCall& call)
 {
     if (!exerTableOf(call.world)) raise(call.world, Row::notImplementedYet);
+    const KeepSettings settings{call.world}; // writeHead changes the flags
     Encoder encoder{call};
     if (!call.isNested) encoder.out.writeHead();
 

@@ -1,4 +1,5 @@
 #include "coder/encode/encode_call.hpp"
+#include "core/world/program_settings.hpp"
 #include "xml/xer/encode/encoder.hpp"
 
 namespace vyr::xer::encode {
@@ -17,6 +18,7 @@ int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std:
 {
     static constexpr EncodeRules rules{Registry::xerEncoder};
     return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
+        const KeepSettings settings{call.world}; // writeHead changes the flags
         Encoder out{call.world, call.blocks, call.flags};
         if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
         if (!out.isCanonical && !call.isNested) out.writeHead();

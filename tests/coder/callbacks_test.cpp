@@ -1,0 +1,356 @@
+// The program's functions use the library themselves, on the world that they are handed or on a duplicate, and throw.
+#include <gtest/gtest.h>
+
+#include <cstdarg>
+#include <functional>
+#include <set>
+#include <stdexcept>
+#include <utility>
+
+#include "coder/nested/error_hook.hpp"
+#include "tests/support/for_all_rules.hpp"
+#include "tests/support/heap_use.hpp"
+#include "tests/support/world.hpp"
+#include "vyrapi.h"
+
+namespace vyr::test {
+namespace {
+
+struct Inner
+{
+    std::int32_t number;
+    Counted<char> text;
+};
+
+struct Message
+{
+    std::int32_t id;
+    Counted<char> name;
+    Contained<Inner> inner;
+};
+
+Inner small{7, pointingTo("seven")};
+
+// What every callback does, and what the constraint functions answer. Callbacks of the calls that it makes do nothing.
+std::function<void(VyrGlobal*)> action;
+int verdict = 0;
+
+void act(VyrGlobal* world)
+{
+    if (const auto now = std::exchange(action, nullptr)) now(world), action = now;
+}
+int constraint(VyrGlobal* world, const void*, void**) { return act(world), action ? verdict : 0; }
+int print(VyrGlobal* world, const char*, std::va_list) { return act(world), 0; }
+
+std::set<void*> blocks;
+int wrongFrees = 0;
+void* allocate(VyrGlobal*, std::size_t size) { return *blocks.insert(std::malloc(size)).first; }
+void* allocateAndAct(VyrGlobal* world, std::size_t size) { return act(world), allocate(world, size); }
+void release(VyrGlobal*, void* block) { blocks.erase(block) != 0 ? std::free(block) : static_cast<void>(++wrongFrees); }
+
+// ---- What callbacks do ----
+
+void encodeSmall(VyrGlobal* world)
+{
+    VyrBuf encoding{};
+    EXPECT_EQ(vyrEncode(world, 2, &small, &encoding), 0) << vyrGetErrMsg(world);
+    EXPECT_NE(encoding.length, 0u);
+    if (encoding.value) vyrFreeBuf(world, encoding.value);
+}
+void countSmall(VyrGlobal* world) { EXPECT_NE(vyrDetermineEncodingLength(world, 2, &small), 0u); }
+void copySmall(VyrGlobal* world)
+{
+    void* copy = nullptr;
+    EXPECT_EQ(vyrCpyValue(world, 2, &small, &copy), 0);
+    EXPECT_EQ(vyrCmpValue(world, 2, &small, copy), 0);
+    vyrFreePDU(world, 2, copy);
+}
+void decodeCutOff(VyrGlobal* world)
+{
+    unsigned char octet = 0x30;
+    VyrBuf input{1, &octet};
+    int pdu = 2;
+    void* value = nullptr;
+    if (vyrDecode(world, &pdu, &input, &value) == 0) vyrFreePDU(world, pdu, value);
+}
+void printAndCheckSmall(VyrGlobal* world)
+{
+    EXPECT_EQ(vyrPrintPDU(world, 2, &small), 0);
+    EXPECT_EQ(vyrCheckConstraints(world, 2, &small), 0);
+}
+void codeOnADuplicate(VyrGlobal* world)
+{
+    VyrGlobal duplicate;
+    ASSERT_EQ(vyrDupWorld(world, &duplicate), 0);
+    encodeSmall(&duplicate);
+    copySmall(&duplicate);
+    decodeCutOff(&duplicate);
+    vyrterm(&duplicate);
+}
+
+class Callbacks : public UnderRules
+{
+protected:
+    Callbacks()
+    {
+        types.automaticTags().flags(VYR_TABLE_CONSTRAINTS);
+        const Type inner = types.sequence<Inner>("Inner", {types.field("number", types.integer(), &Inner::number),
+                                                           types.field("text", types.ia5String(), &Inner::text)});
+        types.pdu(types.sequence<Message>(
+            "Message", {types.field("id", types.integer().constrained(userConstraint(constraint)), &Message::id),
+                        types.field("name", types.utf8String(), &Message::name),
+                        types.field("inner", types.containing(types.octetString(), inner), &Message::inner)}));
+        types.pdu(inner);
+        action = nullptr;
+        verdict = wrongFrees = 0;
+        blocks.clear();
+    }
+    ~Callbacks() override { action = nullptr; }
+
+    int decode(World& world, const Octets& input)
+    {
+        Octets octets = input;
+        VyrBuf buffer{static_cast<std::uint32_t>(octets.size()), octets.data()};
+        int pdu = 1;
+        void* value = nullptr;
+        const int code = vyrDecode(&world, &pdu, &buffer, &value);
+        if (code == 0) vyrFreePDU(&world, pdu, value);
+        return code;
+    }
+
+    TableBuilder types;
+    const Message message{5, pointingTo("hello"), {{}, &small}};
+};
+
+// Constraint functions, print routines and allocators all act, in the middle of an encode and of a decode.
+TEST_P(Callbacks, mayUseTheirWorld)
+{
+    struct
+    {
+        const char* what;
+        void (*work)(VyrGlobal*);
+    } const actions[] = {{"encode", encodeSmall},  {"count", countSmall},         {"copy", copySmall},
+                         {"decode", decodeCutOff}, {"print", printAndCheckSmall}, {"use a duplicate", codeOnADuplicate}};
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetEncodingFlags(&world, rules().flags | DEBUGPDU);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    const Octets expected = world.encode(rules().number, message);
+    ASSERT_EQ(decode(world, expected), 0) << world.message();
+    const std::uint32_t used = vyrGetDecodingLength(&world);
+    for (const auto& [what, work] : actions) {
+        SCOPED_TRACE(what);
+        action = work;
+        EXPECT_EQ(world.encode(rules().number, message), expected) << world.message();
+        EXPECT_EQ(decode(world, expected), 0) << world.message();
+        action = nullptr;
+        EXPECT_EQ(vyrGetBytesReadByDecoder(&world), expected.size());
+        EXPECT_EQ(vyrGetDecodingLength(&world), used);
+        EXPECT_EQ(blocks.size(), 0u);
+        EXPECT_EQ(wrongFrees, 0);
+    }
+}
+
+TEST_P(Callbacks, leaveNothingOfARefusedValue)
+{
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    vyrSetEncodingFlags(&world, rules().flags);
+    const Octets encoding = world.encode(rules().number, message);
+    verdict = 1;
+    for (const auto work : {copySmall, decodeCutOff}) {
+        action = work;
+        EXPECT_EQ(decode(world, encoding), VYR_RC_CONSTRAINT_VIOLATED) << "4 would ask for more input";
+        EXPECT_EQ(blocks.size(), 0u);
+    }
+}
+
+// A duplicate gets the program's settings, not what the running call makes of them.
+TEST_P(Callbacks, mayEncodeOnADuplicate)
+{
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetEncodingRules(&world, rules().number);
+    vyrSetEncodingFlags(&world, rules().flags);
+    const Octets expected = world.encode(rules().number, small, 2);
+    Octets encoding;
+    action = [&](VyrGlobal* own) {
+        VyrGlobal duplicate;
+        VyrBuf buffer{};
+        ASSERT_EQ(vyrDupWorld(own, &duplicate), 0);
+        EXPECT_EQ(vyrEncode(&duplicate, 2, &small, &buffer), 0);
+        if (buffer.value) encoding = Octets(buffer.value, buffer.length);
+        vyrFreeBuf(&duplicate, buffer.value);
+        vyrterm(&duplicate);
+    };
+    EXPECT_NE(vyrDetermineEncodingLength(&world, 1, &message), 0u);
+    EXPECT_EQ(encoding, expected);
+}
+
+TEST_P(Callbacks, mayThrow)
+{
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetEncodingFlags(&world, rules().flags | DEBUGPDU);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    const std::string name(3000, 'n');
+    const Message longer{5, pointingTo(name), {{}, &small}};
+    const Octets encoding = world.encode(rules().number, longer);
+    for (const std::uint32_t trap : {std::uint32_t{0}, std::uint32_t{VYR_TRAP_ACCESS_VIOLATIONS}}) {
+        vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+        vyrSetEncodingFlags(&world, rules().flags | DEBUGPDU | trap);
+        vyrSetDecodingFlags(&world, DEBUGPDU | trap);
+        const auto throws = [](VyrGlobal*) { throw std::runtime_error("no"); };
+        action = throws;
+        EXPECT_THROW(world.encode(rules().number, longer), std::runtime_error);
+        action = throws;
+        EXPECT_THROW(decode(world, encoding), std::runtime_error);
+        action = nullptr;
+        EXPECT_EQ(blocks.size(), 0u);
+        EXPECT_EQ(world.encode(rules().number, longer), encoding);
+
+        // Working memory ends with each call again. (Under a sanitizer malloc tells nothing.)
+        const HeapUse heap{world};
+        for (int i = 0; i < 100; ++i) decode(world, world.encode(rules().number, longer));
+        EXPECT_LT(heap.most(), 200'000u);
+    }
+}
+
+TEST_P(Callbacks, mayOnlyHearOfErrors)
+{
+    World world(types, linkOf(rules(), types));
+    vyrSetEncodingFlags(&world, rules().flags);
+    const Octets encoding = world.encode(rules().number, message);
+    ErrorHook listener{.error = [](VyrGlobal*, int, const void*) { return 0; }};
+    world.errorHookObject = &listener;
+    EXPECT_EQ(decode(world, encoding), 0) << world.message();
+}
+
+INSTANTIATE_TEST_SUITE_P(, Callbacks, testing::ValuesIn(allRules()), nameOfRules);
+
+// ---- While the E-XER decoder tries an alternative ----
+
+struct Item
+{
+    std::uint16_t choice;
+    union
+    {
+        std::int32_t number;
+        Counted<char> text;
+    };
+};
+
+class ExerAttempts : public testing::Test
+{
+protected:
+    ExerAttempts()
+    {
+        types.automaticTags().flags(VYR_TABLE_CONSTRAINTS);
+        const Type number = types.integer().constrained(userConstraint(constraint));
+        types.pdu(types
+                      .choice<Item>("Item", {types.field("number", number, &Item::number),
+                                             types.field("text", types.utf8String(), &Item::text)})
+                      .useUnion());
+        types.pdu(types.sequence<Inner>("Inner", {types.field("number", types.integer(), &Inner::number),
+                                                  types.field("text", types.ia5String(), &Inner::text)}));
+        verdict = wrongFrees = 0;
+    }
+    ~ExerAttempts() override { action = nullptr; }
+
+    TableBuilder types;
+    const std::string document = "<Item>13</Item>";
+    const Octets input{document.begin(), document.end()};
+};
+
+TEST_F(ExerAttempts, freeNoBlocksOfAConstraintFunction)
+{
+    for (const auto work : {copySmall, decodeCutOff, encodeSmall, codeOnADuplicate}) {
+        World world(types, linkOf(rulesNamed("E-XER"), types), vyrLinkConstraint);
+        vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+        vyrSetDecodingFlags(&world, RESTRAIN);
+        vyrSetDecodingLength(&world, 100'000);
+        verdict = 1; // 13 is no number then, but a text
+        action = work;
+        const auto item = world.decode<Item>(VYR_EXER, input);
+        action = nullptr;
+        ASSERT_TRUE(item) << world.message();
+        EXPECT_EQ(textOf(item->text), "13");
+        EXPECT_EQ(wrongFrees, 0);
+    }
+}
+
+TEST_F(ExerAttempts, leaveADuplicateItsMemoryManager)
+{
+    World world(types, linkOf(rulesNamed("E-XER"), types), vyrLinkConstraint);
+    VyrGlobal kept{};
+    action = [&](VyrGlobal* own) {
+        if (!kept.controlTable) vyrDupWorld(own, &kept);
+    };
+    EXPECT_TRUE(world.decode<Item>(VYR_EXER, input)) << world.message();
+    action = nullptr;
+    EXPECT_EQ(kept.memMgr, world.memMgr);
+    EXPECT_EQ(kept.block->allocHooks.allocValue, world.block->allocHooks.allocValue);
+    copySmall(&kept);
+    vyrterm(&kept);
+}
+
+// ---- User functions of the XER encoder and of the copier ----
+
+int writeNumber(VyrGlobal* world, const void*, VyrXerUserText* text, VyrXerUserAlloc allocateText)
+{
+    act(world);
+    text->length = 1;
+    *static_cast<char*>(allocateText(world, text)) = '5';
+    return 0;
+}
+
+TEST(UserEncodingFunctions, mayEncodeOrThrow)
+{
+    struct One
+    {
+        std::int32_t number;
+    };
+    TableBuilder t;
+    t.pdu(t.sequence<One>("One", {t.field("number", t.integer().named("\x08\x01N"), &One::number)}));
+    t.pdu(t.sequence<Inner>("Inner",
+                            {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)}));
+    World world(t, linkOf(rulesNamed("XER"), t));
+    static const VyrRoutine functions[] = {nullptr, reinterpret_cast<VyrRoutine>(writeNumber)};
+    vyrInitUserFunctions(&world, functions);
+    const Octets expected = world.encode(VYR_XER, One{5});
+    for (const auto work : {encodeSmall, countSmall, codeOnADuplicate}) {
+        action = work;
+        EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << world.message();
+    }
+    action = [](VyrGlobal*) { throw std::runtime_error("no"); };
+    EXPECT_THROW(world.encode(VYR_XER, One{5}), std::runtime_error);
+    action = nullptr;
+    EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << "with its XML declaration";
+}
+
+// The application's own member of an open type is a value too, so its copier calls vyrCpyValue.
+TEST(UserFieldCopy, mayCopyAValue)
+{
+    struct Two
+    {
+        VyrOpenTypeValue open;
+        Counted<char> last;
+    };
+    TableBuilder t;
+    t.automaticTags().pdu(
+        t.sequence<Two>("Two", {t.field("open", t.openType(), &Two::open), t.field("last", t.ia5String(), &Two::last)}));
+    t.pdu(t.sequence<Inner>("Inner",
+                            {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)}));
+    World world(t);
+    vyrSetUserFieldCpyCmp(
+        &world, reinterpret_cast<VyrRoutine>(+[](VyrGlobal* w, const void*, void*) { return copySmall(w), 0; }), nullptr);
+    const Two value{{2, 0, nullptr, &small}, pointingTo("last")};
+    alignas(8) char room[512];
+    void* copy = room;
+    vyrSetDecodingLength(&world, sizeof room);
+    ASSERT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+    char* const last = static_cast<Two*>(copy)->last.elements;
+    EXPECT_TRUE(last >= room && last < std::end(room)) << "the copy is not wholly in the caller's buffer";
+}
+
+} // namespace
+} // namespace vyr::test
