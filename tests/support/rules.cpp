@@ -109,6 +109,7 @@ const std::vector<Rules>& rows()
         {"control characters in the unchecked text of a time go out as elements, which no time may hold", "D0154",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
         {"a deferred value that is ill-formed goes out as hexadecimal digits, without an element", "D0214", isDeferred},
+        {"among the elements of a list, too", "D0154", isDeferred},
     };
 
     static const std::vector<Rules> table = {
