@@ -56,7 +56,12 @@ inline std::optional<std::uint32_t> takeNumber(std::string_view& text)
 }
 
 // The digits at the front of a text.
-constexpr std::string_view leadingDigits(std::string_view text) { return text.substr(0, text.find_first_not_of("0123456789")); }
+constexpr std::string_view leadingDigits(std::string_view text)
+{
+    std::size_t count = 0;
+    while (count < text.size() && text[count] >= '0' && text[count] <= '9') ++count;
+    return text.substr(0, count);
+}
 
 // Consumes all leading digits, however many.
 constexpr std::string_view takeAllDigits(std::string_view& text)

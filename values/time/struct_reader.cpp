@@ -32,8 +32,7 @@ void addFraction(VyrTimeStruct& time, std::string_view fraction, int fields)
 bool isPlainTime(std::string_view text, TimeType type)
 {
     const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
-    const std::size_t digits = leadingDigits(text).size();
-    if (digits != yearDigits + 10 || text.substr(digits) != "Z") return false;
+    if (text.size() != yearDigits + 11 || text.back() != 'Z' || leadingDigits(text).size() != yearDigits + 10) return false;
     TimeFields fields{};
     for (std::size_t i = 1, at = yearDigits; i < fields.size(); ++i, at += 2)
         fields[i] = 10 * (text[at] - '0') + text[at + 1] - '0';
