@@ -33,10 +33,10 @@ bool isPlainTime(std::string_view text, TimeType type)
 {
     const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
     if (text.size() != yearDigits + 11 || text.back() != 'Z' || leadingDigits(text).size() != yearDigits + 10) return false;
-    TimeFields fields{};
-    for (std::size_t i = 1, at = yearDigits; i < fields.size(); ++i, at += 2)
-        fields[i] = 10 * (text[at] - '0') + text[at + 1] - '0';
-    return !findFieldFault(fields);
+    const auto field = [rest = text.data() + yearDigits](int n) {
+        return static_cast<unsigned>(10 * (rest[2 * n] - '0') + rest[2 * n + 1] - '0');
+    };
+    return field(0) - 1 < 12 && field(1) - 1 < 31 && field(2) < 24 && field(3) < 60 && field(4) < 60;
 }
 
 Row faultOf(const TimeText& text, TimeType type, bool isStrict)
