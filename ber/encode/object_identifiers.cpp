@@ -57,7 +57,7 @@ template <Order order>
 void writeEncodedOid(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder.valueOf(type, value), type.form);
-    if (data.length == 0) raise(encoder.world, Row::misencodedValue);
+    if (data.length == 0) refuseEmptyIdentifier(encoder.world);
     checkLength(encoder, type, data.length);
     data.object == VYR_OBJECT_NONE ? encoder.putPrimitive(type, octetsIn(data)) : putMarkedObject(encoder, type, data);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vyr/flags.h"
+
 namespace vyr {
 
 std::uint8_t* putArcs(VyrGlobal& world, Arcs arcs, std::uint8_t* at, std::uint64_t largest, Row row)
@@ -21,6 +23,11 @@ std::uint8_t* putArcs(VyrGlobal& world, Arcs arcs, std::uint8_t* at, std::uint64
         at = std::ranges::copy(subidentifier.octets(), at).out;
     }
     return at;
+}
+
+void refuseEmptyIdentifier(VyrGlobal& world)
+{
+    if (!(world.decFlags & VYR_RELAXED)) raise(world, Row::misencodedValue);
 }
 
 } // namespace vyr

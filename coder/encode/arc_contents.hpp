@@ -16,4 +16,8 @@ namespace vyr {
 // largest. With a largest of UINT64_MAX there is no limit: the first subidentifier may then have 65 bits.
 std::uint8_t* putArcs(VyrGlobal& world, Arcs arcs, std::uint8_t* at, std::uint64_t largest, Row row);
 
+// For an identifier that is held as contents octets, and has none. Under VYR_RELAXED it passes, as in the decoders of BER and
+// PER.
+void refuseEmptyIdentifier(VyrGlobal& world);
+
 } // namespace vyr

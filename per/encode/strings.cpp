@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "coder/encode/arc_contents.hpp"
 #include "coder/encode/filled_bits.hpp"
 #include "core/call/frame.hpp"
 #include "core/model/pieces.hpp"
@@ -174,7 +175,7 @@ Bit writeOctetString(Encoder& encoder, const Type& type, Bit bit, const std::uin
 {
     const Piece piece = pieceOf(encoder, type, value);
     if (piece.length == 0 && type.family == Family::any) raise(encoder.world, Row::emptyAny);
-    if (piece.length == 0 && type.family == Family::encodedOid) raise(encoder.world, Row::misencodedValue);
+    if (piece.length == 0 && type.family == Family::encodedOid) refuseEmptyIdentifier(encoder.world);
     return writeString(encoder, type, bit, piece.data, piece.length);
 }
 

@@ -2,6 +2,7 @@
 #include <deque>
 #include <string>
 
+#include "tests/support/coder_cases.hpp"
 #include "tests/support/for_all_rules.hpp"
 #include "tests/support/heap_use.hpp"
 #include "tests/support/sweep.hpp"
@@ -197,6 +198,15 @@ TEST_P(DecodedValues, holdNoMoreEncodingsThanTheirLimit)
         ASSERT_EQ(world.decodeInto(1, octets, decoded = nullptr), 0) << world.message();
         vyrFreePDU(&world, 1, decoded);
     }
+}
+
+// Peers send an identifier without octets for one that they have not set.
+TEST(DecodedIdentifiers, mayBeEmptyWhenRelaxed)
+{
+    CoderCases cases{"BER", "PER", "UPER"};
+    cases.add("OBJECT IDENTIFIER", cases.types.objectIdentifier(), Counted<std::uint8_t>{}, {"06 00", "00", "00"});
+    cases.add("RELATIVE-OID", cases.types.relativeOid(), Counted<std::uint8_t>{}, {"0D 00", "00", "00"});
+    cases.run(0, VYR_RELAXED);
 }
 
 INSTANTIATE_TEST_SUITE_P(, DecodedValues, testing::ValuesIn(allRules()), nameOfRules);
