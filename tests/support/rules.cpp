@@ -47,6 +47,8 @@ const std::vector<Rules>& rows()
         {"and an OID-IRI", "OID internationalized resource identifier value"},
         {"and the fields of a time", "E0012", [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
         {"a deferred type with nothing inside its tag is decoded unless the decoder is strict", "E0011", isDeferred},
+        {"so is an empty ANY", "E0089"},
+        {"and an empty open type", "E0090"},
     };
 
     static const std::vector<Rules::Difference> ofCanonicalBer = {
@@ -54,6 +56,8 @@ const std::vector<Rules>& rows()
         ofBer[1],
         ofBer[2],
         ofBer[4],
+        ofBer[5],
+        ofBer[6],
         {"CER cuts long strings into segments, of which no object is made", "D0165"},
         {"the text of a time is read only to make it canonical", "E0012"},
         {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
