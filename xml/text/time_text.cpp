@@ -41,19 +41,25 @@ void writeTimeText(XmlWriter& out, std::string_view text, TimeType type)
     if (!takeTime(rest, type, time) || !rest.empty()) raise(out.world(), Row::timeOutOfRange);
 
     const TimeText parts{text, type};
-    const bool hasSeconds = parts.count == 6;
-    if (!isRounded(parts) || (!hasSeconds && out.world().encRules == VYR_CXER)) {
+    if (!isRounded(parts)) {
         writeTime(out, time, type);
         return;
     }
 
+    ExactTime exact{parts};
+    Scratch digits{out.world()};
+    std::uint8_t* const fraction = digits.extend(exact.places());
+    for (std::size_t place = exact.places(); place-- > 0;)
+        fraction[place] = static_cast<std::uint8_t>('0' + exact.digitAt(place));
+    while (digits.octets().back() == '0') digits.shorten(digits.size() - 1);
+    const StructText whole = textOf(out, exact.whole(), type);
+    if (parts.count < 6 && out.world().encRules != VYR_CXER) return out.put(text);
+
     // The struct holds milliseconds only: a finer fraction goes between its seconds and its zone.
     constexpr std::size_t upToSeconds = 14;
-    const std::string_view fraction = parts.fraction.substr(0, parts.fraction.find_last_not_of('0') + 1);
-    time.millisec = 0;
-    const StructText whole = textOf(out, time, type);
-    if (!hasSeconds) return out.put(text);
-    out.putBetween(text.substr(0, upToSeconds), ".", fraction);
+    out.putFew(whole.octets().first(upToSeconds));
+    out.put(".");
+    out.put({reinterpret_cast<const char*>(fraction), digits.size()});
     out.putFew(whole.octets().subspan(upToSeconds));
 }
 
