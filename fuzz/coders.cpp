@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <ctime>
 #include <map>
 #include <optional>
 #include <string_view>
@@ -13,6 +14,7 @@
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
 #include "fuzz/mutations.hpp"
+#include "fuzz/proportion.hpp"
 #include "fuzz/random_encoding.hpp"
 #include "fuzz/random_types.hpp"
 #include "fuzz/target.hpp"
@@ -84,7 +86,11 @@ std::optional<Octets> encodingOfValue(const Table& table, const Rules& rules, Tr
     trial.options = undeferred;
     Decoding decoding{*table, test::rulesNamed("BER"), trial};
     decoding.decode(trial.encoding);
-    return decoding.encodedBy(rules);
+    const std::clock_t start = std::clock();
+    std::optional<Octets> encoding = decoding.encodedBy(rules);
+    const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    checkProportionOfEncoding(rules, trial.encoding.size(), encoding ? encoding->size() : 0, seconds);
+    return encoding;
 }
 
 void mutate(Octets& octets, const Rules& rules, Random random)

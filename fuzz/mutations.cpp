@@ -188,6 +188,26 @@ void mutatePacked(Octets& octets, Random& random)
         octets.push_back(static_cast<std::uint8_t>(random.below(4)));
 }
 
+std::vector<std::uint8_t> withEntities(std::span<const std::uint8_t> document)
+{
+    std::string text{document.begin(), document.end()};
+    const std::vector<Element> elements = elementsIn(text);
+    if (elements.size() < 2 || text.find("<!") != text.npos) return {};
+    const Element& root = elements.back();
+    const Element& repeated = elements[elements.size() - 2]; // the last child of the root, if the document is well-formed
+    if (repeated.begin < root.begin) return {};
+    std::string entities = "<!DOCTYPE T1 [<!ENTITY e0 '";
+    for (const char character : text.substr(repeated.begin, repeated.end - repeated.begin))
+        entities += character == '\'' ? std::string{"&#39;"} : std::string{character};
+    for (const char level : std::string_view{"12345"}) {
+        entities += std::string{"'><!ENTITY e"} + level + " '";
+        for (int count = 0; count < 10; ++count) entities += std::string{"&e"} + static_cast<char>(level - 1) + ';';
+    }
+    text.replace(repeated.begin, repeated.end - repeated.begin, "&e5;");
+    text.insert(root.begin, entities + "'>]>");
+    return {text.begin(), text.end()};
+}
+
 void mutateXml(Octets& octets, Random& random)
 {
     std::string text{octets.begin(), octets.end()};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "fuzz/random.hpp"
@@ -16,5 +17,8 @@ void mutatePacked(std::vector<std::uint8_t>& octets, Random& random);
 
 // Moves, repeats, drops and renames elements, replaces texts, and puts in markup that encoders don't write.
 void mutateXml(std::vector<std::uint8_t>& octets, Random& random);
+
+// A document in which one element comes 100,000 times, from entities. Empty when the text has no element to repeat.
+std::vector<std::uint8_t> withEntities(std::span<const std::uint8_t> document);
 
 } // namespace vyr::fuzz

@@ -11,6 +11,7 @@
 #include "core/table/kind.hpp"
 #include "fuzz/answer.hpp"
 #include "fuzz/excuses.hpp"
+#include "fuzz/mutations.hpp"
 
 // Defined by the sanitizers' run-time library.
 extern "C" [[gnu::weak, gnu::visibility("default")]] int __sanitizer_install_malloc_and_free_hooks(
@@ -78,12 +79,13 @@ struct Cost
     double seconds;
 };
 
-Cost costOf(const VyrControlTable& table, const Rules& rules, const Trial& trial)
+Cost costOf(const VyrControlTable& table, const Rules& rules, const Trial& trial, std::uint32_t moreFlags = 0)
 {
     Decoding decoding{table, rules, trial};
+    vyrLinkZlib(&decoding.world);
     Heap::watch(decoding.world);
     const std::clock_t start = std::clock();
-    decoding.decode(trial.encoding);
+    decoding.decode(trial.encoding, moreFlags);
     const std::int64_t withValue = Heap::held;
     const std::int64_t levels = vyrGetMaxNesting(&decoding.world);
     const Answer answer = decoding.discard();
@@ -152,12 +154,39 @@ std::int64_t decisiveOctets(const VyrControlTable& table, const Rules& rules, Tr
     std::abort();
 }
 
+// Inputs that claim or stand for far more octets than they have.
+void checkExpansion(const VyrControlTable& table, const Rules& rules, Trial trial, const std::vector<std::uint8_t>& input,
+                    std::uint32_t moreFlags)
+{
+    constexpr std::int64_t allowance = 1 << 20;
+    constexpr std::int64_t perOctet = 1100; // of zlib
+    if (input.empty()) return;
+    trial.encoding = input;
+    const Cost cost = costOf(table, rules, trial, moreFlags);
+    const std::int64_t expanded = allowance + perOctet * static_cast<std::int64_t>(input.size());
+    if (cost.seconds > secondsForCall + 1e-6 * static_cast<double>(expanded)) fail("time", rules, trial, cost);
+    if (cost.peak > growth * expanded + memoryForType * table.typeCount) fail("memory", rules, trial, cost);
+}
+
+std::vector<std::uint8_t> claimedAsCompressed(std::span<const std::uint8_t> octets)
+{
+    std::vector<std::uint8_t> input{0x8F, 0xFF, 0xFF, 0xFF, 0x7F}; // 4 GiB
+    input.push_back(static_cast<std::uint8_t>(std::min<std::size_t>(octets.size(), 100) + 2));
+    input.insert(input.end(), {0x78, 0x9C});
+    input.insert(input.end(), octets.begin(), octets.begin() + std::min<std::ptrdiff_t>(std::ssize(octets), 100));
+    return input;
+}
+
 } // namespace
 
 void checkProportion(const VyrControlTable& table, const Rules& rules, const Trial& given)
 {
     Trial trial = given;
     trial.options &= ~(traced | goesOn);
+    if (trial.has(compressed)) {
+        checkExpansion(table, rules, trial, claimedAsCompressed(trial.encoding), COMPRESS);
+        if (rules.has(Rules::isXml)) checkExpansion(table, rules, trial, withEntities(trial.encoding), 0);
+    }
     const Cost cost = costOf(table, rules, trial);
     const auto octets = static_cast<std::int64_t>(trial.encoding.size());
     const std::int64_t free = hasFreeElements(table, rules) ? freeElements : 0;
@@ -173,6 +202,17 @@ void checkProportion(const VyrControlTable& table, const Rules& rules, const Tri
     std::int64_t elements = 8 * octets + free;
     if (rules.has(Rules::hasTags)) elements = decisiveOctets(table, rules, trial, cost.answer) / 2;
     if (beyondWork > growth * elements * memoryForElement(table)) fail("memory", rules, trial, cost);
+}
+
+void checkProportionOfEncoding(const Rules& rules, std::size_t octetsDecoded, std::size_t octetsEncoded, double seconds)
+{
+    // XML writes the names and the layout of what takes two octets in BER, and the DEFAULT values of what takes none.
+    constexpr std::size_t allowance = 1 << 20, perOctet = 1000;
+    const bool isSmall = octetsEncoded <= allowance + perOctet * octetsDecoded;
+    if (isSmall && seconds <= secondsForCall + secondsForOctet * static_cast<double>(octetsDecoded + octetsEncoded)) return;
+    std::fprintf(stderr, "encoding out of proportion, %s: %zu octets decoded by BER become %zu in %.2f s\n", rules.name,
+                 octetsDecoded, octetsEncoded, seconds);
+    std::abort();
 }
 
 } // namespace vyr::fuzz

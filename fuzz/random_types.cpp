@@ -206,11 +206,13 @@ void RandomTypes::addPdu()
     objects_[2].pdu = 1; // within itself
 }
 
-// A list of values that hold their like in an open type, before or behind its key.
+// A list of values that hold their like in an open type, before or behind its key. Checked for each of its two constraints,
+// the contents would take 2^n checks at n levels.
 void RandomTypes::addChains()
 {
     const Type chain = table_.sequence<Chain>("Chain");
-    const Type selected = table_.openType().constrained(selectedBy(objectSet_, "Type", {{chain, "key", "key"}}));
+    const Type selected =
+        table_.openType().constrained(selectedBy(objectSet_, "Type", {{chain, "key", "key"}}) & memberOf(objectSet_, "Type"));
     const Field next = table_.field("next", selected.explicitTag(0), &Chain::next).optional(0x80);
     const Field key = table_.field("key", table_.integer(), &Chain::key);
     chain.fields(random_.chance(70) ? std::vector{next, key} : std::vector{key, next});
