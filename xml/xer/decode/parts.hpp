@@ -35,8 +35,12 @@ inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
 // Goes on after a component or element. Errors on the way to the next tag must name the enclosing type.
 [[gnu::always_inline]] inline void lookBehind(Reader& input, Frame& part)
 {
-    if (input.lookAtOnce()) [[likely]]
-        return;
+    if (input.lookAtOnce()) return;
+    if (!input.isCanonical) {
+        input.takeRun(isXmlSpace);
+        if (input.lookAtOnce()) [[likely]]
+            return;
+    }
     const OutsideParts outside{part};
     input.look();
 }
