@@ -90,6 +90,9 @@ private:
 VyrBuf encodeContents(VyrGlobal& world, const ContainedParts& parts, const void* decoded, std::uint32_t& paddingBits)
 {
     const bool isXml = parts.rules == VYR_XER || parts.rules == VYR_CXER || parts.rules == VYR_EXER;
+    // XML stands in other XML as digits or BASE64, so each level multiplies the text, with all layout that it adds.
+    constexpr int deepestXml = 16;
+    if (isXml && world.block->nestedCall >= deepestXml) raise(world, Row::seqSetNesting);
     const Restore frameKind{world.frames->kind, isXml ? std::int32_t{VYR_FRAME_PDU} : world.frames->kind};
     const Restore frameField{world.frames->field, isXml ? world.frames->field : parts.decoded};
     const PathForNested path{world};

@@ -110,6 +110,25 @@ TEST_F(ExerCall, NestedBase64EndsBeforeItGrowsOutOfProportion)
     EXPECT_THAT(written(levels.back()), HasSubstr("0185E"));
 }
 
+// And each level of digits doubles the layout that a received document didn't have.
+TEST_F(ExerCall, NestedDigitsEndBeforeTheyGrowOutOfProportion)
+{
+    struct Level
+    {
+        std::uint8_t present;
+        Contained<Level> inner;
+    };
+    const Type level = t.sequence<Level>("L");
+    t.pdu(level.fields({t.field("i", t.containing(t.octetString(), level, VYR_EXER), &Level::inner).optional(0x80)}));
+    start();
+    std::vector<Level> levels(1);
+    levels.reserve(18);
+    while (levels.size() < 17) levels.push_back({0x80, {{}, &levels.back()}});
+    EXPECT_TRUE(written(levels.back()).starts_with("<L><i>3C4C3E3C693E3343")) << world->message();
+    levels.push_back({0x80, {{}, &levels.back()}});
+    EXPECT_THAT(written(levels.back()), HasSubstr("0185E"));
+}
+
 TEST_F(ExerCall, ContainingLeavesTheValueAlone)
 {
     using Holder = Pair<Contained<int>, int*>;

@@ -114,9 +114,6 @@ void _vyr_eex_opentype(VyrExerEncFrame* frame)
     if (parts.pdu == 0) encoder.fail(isAutomatic ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
     if (!isAutomatic) encoder.fail(Row::decodedWithoutAutomatic);
     if (frame->info().is(VYR_EXER_BASE64) && !frame->type.isDeferred) {
-        // Each level makes the text a third longer, which is a hundredfold here.
-        constexpr int deepest = 16;
-        if (encoder.world.block->nestedCall >= deepest) encoder.fail(Row::seqSetNesting);
         const ContainedEncoding contents{encoder.world, parts.pdu, parts.decoded};
         frame->item = {contents.data(), static_cast<std::size_t>(contents.length())};
         return callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
