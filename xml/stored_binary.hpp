@@ -7,13 +7,11 @@
 
 #include <cstdint>
 
+#include "coder/encode/contained.hpp"
 #include "core/base/errors.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
-
-// In VyrWorldBlock.state: a conversion between binary rules and XML runs.
-inline constexpr std::uint32_t conversionState = 0x20000;
 
 inline bool isConverting(const VyrGlobal& world) { return (world.block->state & conversionState) != 0; }
 

@@ -12,6 +12,9 @@
 
 namespace vyr {
 
+// In VyrWorldBlock.state: a conversion between binary rules and XML runs.
+inline constexpr std::uint32_t conversionState = 0x20000;
+
 class ContainedEncoding
 {
 public:

@@ -231,6 +231,19 @@ TEST_F(Conversion, putsOnlyWholeValuesIntoBer)
     });
 }
 
+// Contents in XML are XML on both sides, so the element in their open type stays one.
+TEST_F(Conversion, leavesContentsWithTheirOwnRulesAsTheyAre)
+{
+    const std::string_view document = "<O><N>5</N></O>";
+    const std::string ber = "\x04\x0F" + std::string{document}, xml = "<C>3C4F3E3C4E3E353C2F4E3E3C2F4F3E</C>";
+    const Type o = t.openType().named("O").as<VyrOpenTypeValue>();
+    const int pdu = t.requirePdu(t.containing(t.octetString(), o, VYR_XER).named("C").as<Contained<VyrOpenTypeValue>>());
+    World world{t, linkOf(rulesNamed("XER"), t)};
+    vyrSetEncodingFlags(&world, COMPACT_XER_ENCODING | NO_XML_DECLARATION);
+    EXPECT_EQ(converted(world, vyrBinary2XML, pdu, Octets(ber.data(), ber.size())), xml);
+    EXPECT_EQ(converted(world, vyrXML2Binary, pdu, Octets(xml.data(), xml.size())), ber);
+}
+
 // The setting concerns the application's own values. The result goes to others.
 TEST_F(Conversion, decodesContainedValuesWhateverTheWorldKeeps)
 {
