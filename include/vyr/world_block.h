@@ -67,7 +67,7 @@ struct VyrWorldBlock
 
     uint32_t printIndent;
     uint16_t ctFlags;   /* VyrControlTable.flags */
-    uint8_t nestedCall; /* 1 while a nested call runs */
+    uint8_t nestedCall; /* not 0 while a nested call runs; an encoder's is the level, 255 at most */
     uint8_t recordMaxNesting;
 
     /* The bit set of encoding rules, see vyrPrivateSetMoreFlags. Bit 10 declares PER with a coder outside this library. */
