@@ -141,7 +141,10 @@ public:
             if (!keyFound_ && isComplete() && !(check_.world.internalFlags & VYR_IF_OBJSET_READY)) return true;
             missesUnique = isStrict && isUnique(wanted_.field) && !isOpenType(value_.type) &&
                            findObject(check_.world, *wanted_.set, wanted_.field, value_);
-            if (!missesUnique && toleratesUnknown(check_, check_.world.encFlags)) return true;
+            if (!missesUnique && toleratesUnknown(check_, check_.world.encFlags)) {
+                checkWhatWasDecoded();
+                return true;
+            }
         }
         return check_.answer(false, missesUnique && !isClosed ? Row::relationWithoutUniqueField : Row::relationConstraint);
     }
@@ -192,6 +195,15 @@ private:
         }
         if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
         return true;
+    }
+
+    // When the key lies in a component that is absent, no object matches, but a decoder has decoded the contents by the key's
+    // DEFAULT value.
+    void checkWhatWasDecoded() const
+    {
+        if (check_.caller != CheckFor::decoder || !isOpenType(value_.type)) return;
+        const OpenTypeParts parts = openTypeParts(value_);
+        if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
     }
 
     // An open type that has both a PDU number and a decoded value.

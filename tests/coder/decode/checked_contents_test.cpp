@@ -29,6 +29,20 @@ struct Item
 
 using Items = Counted<Item>;
 
+// SEQUENCE { header SEQUENCE { id INTEGER DEFAULT 1 } OPTIONAL, value FIELDS.&Type ({Fields}{@header.id}) }
+struct Header
+{
+    std::uint8_t present;
+    std::int32_t id;
+};
+
+struct Headed
+{
+    std::uint8_t present;
+    Header header;
+    VyrOpenTypeValue value;
+};
+
 class CheckedContents : public UnderRules
 {
 protected:
@@ -54,15 +68,28 @@ protected:
         if (rules().has(Rules::decodesWaiting))
             holders.push_back({"behind", t.requirePdu(holder(t.sequence<Item>("Behind"), false))});
         list = t.requirePdu(t.sequenceOf(before).named("List").as<Items>());
+
+        const auto selectedIn = [&](const Type& type) {
+            return t.openType().constrained(selectedBy(all, "Type", {{type, "id", "id"}}));
+        };
+        const Type keyless = t.sequence<Item>("Keyless");
+        keyless.fields({t.field("id", integer, &Item::id).optional(0x80), t.field("value", selectedIn(keyless), &Item::value)});
+        withoutDefault = t.requirePdu(keyless);
+        const Type header = t.sequence<Header>("Header", {t.field("id", integer, &Header::id).defaultsTo(1).present(0x80)});
+        headed = t.requirePdu(t.sequence<Headed>("Headed", {t.field("header", header, &Headed::header).optional(0x80),
+                                                            t.field("value", selectedIn(header), &Headed::value)})
+                                  .with(VYR_TYPE_SCOPE));
+        header.parts->scopeFlags = 0; // the scope is the outermost type
     }
 
     struct CheckingWorld : World
     {
-        CheckingWorld(TableBuilder& types, const Rules& rules, std::uint32_t flags) : World{types, linkOf(rules, types)}
+        CheckingWorld(TableBuilder& types, const Rules& rules, std::uint32_t flags, bool isExtensible = false)
+            : World{types, linkOf(rules, types)}
         {
-            static constexpr std::uint16_t closed[] = {0};
+            static constexpr std::uint16_t closed[] = {0}, extensible[] = {VYR_SET_EXTENSIBLE};
             vyrLinkConstraint(this);
-            vyrInitObjectSetInfo(this, closed);
+            vyrInitObjectSetInfo(this, isExtensible ? extensible : closed);
             vyrSetEncodingFlags(this, rules.flags | AUTOMATIC_ENCDEC | NOCONSTRAIN);
             vyrSetDecodingFlags(this, AUTOMATIC_ENCDEC | flags);
         }
@@ -97,7 +124,7 @@ protected:
     }
 
     TableBuilder t;
-    int cause = 0, list = 0;
+    int cause = 0, list = 0, withoutDefault = 0, headed = 0;
     std::vector<std::pair<const char*, int>> holders;
 
 private:
@@ -121,6 +148,30 @@ TEST_P(CheckedContents, fillTheOpenType)
     Octets longer = whole + hex("05 00");
     for (Octets* const contents : {&longer, rules().has(Rules::hasTags) ? &longer : &cut})
         expect(VYR_RC_INVALID_ENCODING, {0, static_cast<std::uint32_t>(contents->size()), contents->data(), nullptr});
+}
+
+TEST_P(CheckedContents, needAKeyThatNamesTheirType)
+{
+    CheckingWorld world{t, rules(), 0};
+    Cause good{7, {}};
+    const Octets encoding = world.encode(rules().number, Item{0, 0, {cause, 0, nullptr, &good}}, withoutDefault);
+    ASSERT_EQ(encoding.failure, "");
+    EXPECT_FALSE(world.decode<Item>(rules().number, encoding, withoutDefault));
+    EXPECT_EQ(world.code(), VYR_RC_OPEN_TYPE_AUTO) << world.message();
+}
+
+// The set is extensible, so no object need match. But what was decoded by the DEFAULT of the key has been checked.
+TEST_P(CheckedContents, areCheckedIfTheirKeyIsAbsentWithTheComponentAroundIt)
+{
+    CheckingWorld world{t, rules(), 0, true};
+    for (Cause contents : {Cause{7, {}}, Cause{6, {}}}) {
+        const Octets encoding = world.encode(rules().number, Headed{0, {}, {cause, 0, nullptr, &contents}}, headed);
+        ASSERT_EQ(encoding.failure, "");
+        const auto value = world.decode<Headed>(rules().number, encoding, headed);
+        const bool staysEncoded = value && !value->value.decoded;
+        EXPECT_EQ(staysEncoded, !rules().has(Rules::decodesWaiting));
+        EXPECT_EQ(world.code(), contents.code == 7 || staysEncoded ? 0 : VYR_RC_CONSTRAINT_VIOLATED) << world.message();
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, CheckedContents, testing::ValuesIn(allRules()), nameOfRules);
