@@ -36,7 +36,7 @@ inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::spa
 {
     const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
     if (type.subKind == utf8StringTag) {
-        if (!isAscii(octets) && !countUtf8(octets)) raise(world, Row::badUtf8);
+        if (!isUtf8Text(octets)) raise(world, Row::badUtf8);
     } else if (holdsClockTime(type)) {
         if (isClockText(type) || strictTimes(world.encRules)) checkTimeText(world, text, timeType(type.subKind));
     } else if (isIri(type)) {

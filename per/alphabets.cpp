@@ -60,6 +60,11 @@ constexpr void findRange(Alphabet& alphabet)
     const auto isUnused = [](std::uint8_t code) { return code == Alphabet::none; };
     alphabet.isRange = alphabet.bits >= 7 && std::all_of(alphabet.codeOf.begin() + end, alphabet.codeOf.end(), isUnused);
 
+    alphabet.isOwnCode = alphabet.bits >= 7;
+    for (unsigned character = 0; character < 128; ++character)
+        alphabet.isOwnCode &= isUnused(alphabet.codeOf[character]) || alphabet.codeOf[character] == character;
+    if (!alphabet.isRange) return;
+
     constexpr std::uint64_t inEachOctet = 0x0101010101010101;
     alphabet.toLowest = (128 - lowest) * inEachOctet;
     alphabet.toOutside = (128 - end) * inEachOctet;

@@ -30,6 +30,7 @@ struct Alphabet
     // IA5String, VisibleString and their like: the characters are one range, and each is its own code of 7 or 8 bits. Eight of
     // them are then checked at once.
     bool isRange;
+    bool isOwnCode; // the same for an alphabet with gaps, such as PrintableString: eight are moved at once, but checked singly
     std::uint64_t toLowest;  // added to an octet below 0x80, sets its top bit from the lowest character on; once for each octet
     std::uint64_t toOutside; // the same for what lies above the highest
 
@@ -37,6 +38,14 @@ struct Alphabet
     std::uint64_t outsideRange(std::uint64_t octets) const
     {
         return (octets | ~(octets + toLowest) | (octets + toOutside)) & 0x8080808080808080;
+    }
+
+    bool hasAll(const std::uint8_t* text, std::size_t count) const
+    {
+        std::uint8_t seen = 0;
+        for (; count >= 4; count -= 4, text += 4) seen |= codeOf[text[0]] | codeOf[text[1]] | codeOf[text[2]] | codeOf[text[3]];
+        for (; count != 0; --count) seen |= codeOf[*text++];
+        return seen != none;
     }
 };
 

@@ -9,7 +9,7 @@ namespace vyr::per {
 void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint8_t> text)
 {
     if (isUtf8(type)) {
-        if (!isAscii(text) && !countUtf8(text)) raise(world, Row::badUtf8);
+        if (!isUtf8Text(text)) raise(world, Row::badUtf8);
     } else if (isIri(type)) {
         checkIri(world, {reinterpret_cast<const char*>(text.data()), text.size()}, iriForm(type.entry->subKind));
     } else if (isTimeText(type)) {

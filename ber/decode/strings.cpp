@@ -65,8 +65,8 @@ bool isPlain(const Decoder& decoder, const Type& type, Header header, const std:
     return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.isPlain();
 }
 
-bool hasNoNul(Octets text) { return text.empty() || !std::memchr(text.data(), 0, text.size()); }
-bool isAsciiWithoutNul(Octets text) { return isAscii(text) && hasNoNul(text); }
+bool hasNoNul(Octets text) { return !hasNul(text.data(), text.size()); }
+bool isUtf8WithoutNul(Octets text) { return isUtf8Text(text) && hasNoNul(text); }
 
 template <Storage storage, bool (*accepts)(Octets), Reader* readAnyString>
 void readPlainOctets(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
@@ -115,9 +115,9 @@ Reader* copyingReader(const Type& type)
         constexpr Storage storage = decltype(constant)::value;
         if (type.unit == Unit::bit) return readPlainBits<storage>;
         if (type.form == Form::text)
-            return isUtf8 ? readPlainOctets<storage, isAsciiWithoutNul, readNulTerminated>
+            return isUtf8 ? readPlainOctets<storage, isUtf8WithoutNul, readNulTerminated>
                           : readPlainOctets<storage, hasNoNul, readNulTerminated>;
-        return isUtf8 ? readPlainOctets<storage, isAscii, readCheckedCharacters>
+        return isUtf8 ? readPlainOctets<storage, isUtf8Text, readCheckedCharacters>
                       : readPlainOctets<storage, anyOctets, readOctetString>;
     });
 }

@@ -95,7 +95,7 @@ Routine stringRoutine(const Type& type)
     if (type.family != Family::characterString || !hasCheckedCharacters(*type.entry))
         return routineForForm<anyOctets>(type.form);
     if (isIri(*type.entry)) return {writeAnyForm, writeAnyForm};
-    if (!holdsClockTime(*type.entry)) return routineForForm<isAscii>(type.form);
+    if (!holdsClockTime(*type.entry)) return routineForForm<isUtf8Text>(type.form);
     return timeType(type.entry->subKind) == TimeType::utc ? routineForForm<isPlainTime<TimeType::utc>>(type.form)
                                                           : routineForForm<isPlainTime<TimeType::generalized>>(type.form);
 }

@@ -64,6 +64,17 @@ inline void copyShort(std::uint8_t* to, const std::uint8_t* from, std::size_t si
 }
 #pragma GCC diagnostic pop
 
+// memchr for a NUL in texts that are usually short.
+inline bool hasNul(const std::uint8_t* text, std::size_t size)
+{
+    const auto isIn = [](std::uint64_t eight) { return ((eight - 0x0101010101010101) & ~eight & 0x8080808080808080) != 0; };
+    if (size > 16) [[unlikely]]
+        return std::memchr(text, 0, size) != nullptr;
+    if (size >= 8) return isIn(load<std::uint64_t>(text)) || isIn(load<std::uint64_t>(text + size - 8));
+    if (size >= 4) return isIn(std::uint64_t{load<std::uint32_t>(text)} << 32 | load<std::uint32_t>(text + size - 4));
+    return size != 0 && (text[0] == 0 || text[size / 2] == 0 || text[size - 1] == 0);
+}
+
 // memset to 0 for sizes that are usually small.
 inline void clearShort(std::uint8_t* at, std::size_t size)
 {

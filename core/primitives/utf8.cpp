@@ -7,12 +7,11 @@ namespace {
 
 constexpr bool isContinuation(std::uint8_t octet) { return (octet & 0xC0) == 0x80; }
 
-// Octets at the start of a text that are ASCII, in steps of eight.
-std::size_t asciiRun(std::span<const std::uint8_t> text)
+// Passes over ASCII in steps of eight.
+const std::uint8_t* skipAscii(const std::uint8_t* at, const std::uint8_t* end)
 {
-    std::size_t length = 0;
-    while (text.size() - length >= 8 && (load<std::uint64_t>(&text[length]) & 0x8080808080808080) == 0) length += 8;
-    return length;
+    while (end - at >= 8 && (load<std::uint64_t>(at) & 0x8080808080808080) == 0) at += 8;
+    return at;
 }
 
 } // namespace
@@ -45,22 +44,20 @@ int putUtf8(std::uint32_t character, std::uint8_t* out)
 
 std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text)
 {
-    std::size_t count = 0;
-    while (!text.empty()) {
-        if (const std::size_t ascii = asciiRun(text)) {
-            count += ascii;
-            text = text.subspan(ascii);
-            continue;
+    const std::uint8_t* const end = text.data() + text.size();
+    const std::uint8_t* at = skipAscii(text.data(), end);
+    std::size_t continuations = 0;
+    while (at != end) {
+        const std::uint8_t first = *at++;
+        if (first < 0x80) continue;
+        if (first < 0xC0 || first > 0xFD) return std::nullopt;
+        for (unsigned ones = first; (ones & 0x40) != 0; ones <<= 1) { // one for each octet that follows
+            if (at == end || !isContinuation(*at++)) return std::nullopt;
+            ++continuations;
         }
-        const auto length = static_cast<std::size_t>(utf8Length(text[0]));
-        if (length == 0 || length > text.size()) return std::nullopt;
-        for (std::size_t i = 1; i < length; ++i) {
-            if (!isContinuation(text[i])) return std::nullopt;
-        }
-        ++count;
-        text = text.subspan(length);
+        at = skipAscii(at, end);
     }
-    return count;
+    return text.size() - continuations;
 }
 
 } // namespace vyr

@@ -68,6 +68,8 @@ inline bool isAscii(std::span<const std::uint8_t> text)
     return (load<std::uint64_t>(text.data() + text.size() - 8) & highBits) == 0;
 }
 
+inline bool isUtf8Text(std::span<const std::uint8_t> text) { return isAscii(text) || countUtf8(text); }
+
 // Stores a character in a place of 1, 2 or 4 octets. One that does not fit ends the call.
 inline void storeCharacter(VyrGlobal& world, void* place, int width, std::uint32_t character)
 {

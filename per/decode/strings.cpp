@@ -22,8 +22,7 @@ namespace {
 }
 
 // The bits must be readable.
-[[gnu::always_inline]] inline void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
-                                                  std::size_t count)
+void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text, std::size_t count)
 {
     const int bits = alphabet.bits;
     const std::uint64_t mask = (1u << bits) - 1;
@@ -72,6 +71,18 @@ template <unsigned bits>
     storeTopOctets(text, last, count);
 }
 
+// As copyCharacters, where the codes are the characters, but the alphabet has gaps.
+template <unsigned bits>
+void copyOwnCodes(Decoder& decoder, const Alphabet& alphabet, Bit bit, std::uint8_t* text, std::size_t count)
+{
+    const auto eightAt = [&](Bit at) { return bits == 8 ? decoder.in.word(at) : spreadCodes(decoder.in.word(at)); };
+    std::size_t done = 0;
+    for (; count - done > 8; done += 8) store<std::uint64_t>(text + done, fromBigEndian(eightAt(bit + done * bits)));
+    storeTopOctets(text + done, eightAt(bit + done * bits), count - done);
+    if (!alphabet.hasAll(text, count)) [[unlikely]]
+        raiseBadCode(decoder, alphabet, bit);
+}
+
 // A NUL would cut a text short without anyone noticing.
 void checkNoNul(Decoder& decoder, Bit bit, Octets text)
 {
@@ -107,14 +118,16 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     else if constexpr (rangeBits != 0)
         copyRange<rangeBits>(decoder, *type.alphabet, start, data, count);
     else if constexpr (contents == Contents::characters)
-        copyCharacters(decoder, *type.alphabet, start, data, count);
+        (!type.alphabet->isOwnCode  ? copyCharacters
+         : type.alphabet->bits == 7 ? copyOwnCodes<7>
+                                    : copyOwnCodes<8>)(decoder, *type.alphabet, start, data, count);
     else
         in.copyOctets(start, data, count);
 
     const bool isText = storage == Storage::pointedText || (storage == Storage::other && type.form == Form::text);
     if (isText && (contents != Contents::characters || type.alphabet->codeOf[0] != Alphabet::none))
         checkNoNul(decoder, end, {data, count});
-    const bool needsCheck = isTime || (contents == Contents::utf8 && !isAscii({data, count}));
+    const bool needsCheck = isTime || (contents == Contents::utf8 && !isUtf8Text({data, count}));
     if (needsCheck && !decoder.has(NOCONSTRAIN)) checkText(decoder.world, type, {data, count});
     return end;
 }

@@ -62,10 +62,21 @@ constexpr std::uint64_t gatherCodes(std::uint64_t octets)
     return (octets >> 4 & 0x00FFFFFFF0000000) | (octets & 0x000000000FFFFFFF);
 }
 
-// As storeCharacters, but eight at a time where the alphabet is a range.
+// As storeCharacters, where the codes are the characters: eight at a time.
+[[gnu::noinline]] Bit storeOwnCodes(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text,
+                                    std::size_t count)
+{
+    if (alphabet.bits == 8 && alphabet.hasAll(text, count)) return encoder.out.storeOctets(bit, text, count);
+    for (; count >= 8 && alphabet.bits == 7 && alphabet.hasAll(text, 8); text += 8, count -= 8)
+        bit = encoder.out.store(bit, gatherCodes(fromBigEndian(load<std::uint64_t>(text))), 8 * 7);
+    return count != 0 ? storeCharacters(encoder, alphabet, bit, text, count) : bit;
+}
+
+// The same, and where the alphabet is a range they are also checked eight at a time.
 [[gnu::always_inline]] inline Bit storeText(Encoder& encoder, const Alphabet& alphabet, Bit bit, const std::uint8_t* text,
                                             std::size_t count)
 {
+    if (!alphabet.isRange && alphabet.isOwnCode) return storeOwnCodes(encoder, alphabet, bit, text, count);
     if (alphabet.isRange && alphabet.bits == 8 && isInRange(alphabet, text, count))
         return encoder.out.storeOctets(bit, text, count);
     while (count >= 8 && alphabet.isRange && alphabet.bits == 7) {
@@ -113,7 +124,7 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
         (form == Form::pointer && !data && length != 0)) [[unlikely]]
         return type.writeSlow(encoder, type, bit, value);
     if constexpr (contents == Contents::utf8)
-        if (!isAscii({data, count})) return type.writeSlow(encoder, type, bit, value);
+        if (!isUtf8Text({data, count})) return type.writeSlow(encoder, type, bit, value);
     if constexpr (contents == Contents::bits) {
         const bool mayBeStripped = type.entry->index != 0 && length > type.sizes.lower; // named bits
         if (mayBeStripped && !(data[(count - 1) / 8] & 0x80 >> (count - 1) % 8))
