@@ -210,6 +210,14 @@ TEST(XerDecoder, skipsWhatANewerVersionAdds)
         s.DecodeCases::refuse<Five>(type, elements("a") + mixed, 5, "D0154E");
     s.run();
 
+    // CXER leaves out no DEFAULT value, but additions may precede it.
+    Structures canonical{"CXER"};
+    const Field defaulted = canonical.field("e", &Five::e).defaultsTo(7).present(0x08);
+    const Type more = canonical.sequence({canonical.a, canonical.more, canonical.addedB, canonical.more, defaulted});
+    canonical.accept(more, elements("a b x e"), Five{0x48, 1, 1, 0, 0, 1});
+    canonical.refuse(more, "a b x", "default value encoding should have been present");
+    canonical.run();
+
     TableBuilder t;
     t.pdu(t.choice<Either>("T", {t.field("n", t.integer(), &Either::number), t.more()}));
     World world{t, linkOf(rulesNamed("XER"), t)};

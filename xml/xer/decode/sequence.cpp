@@ -174,7 +174,11 @@ private:
                 if (section == Section::firstRoot) refuseUnknown(input_.name);
                 return acceptUnknown(missing);
             }
-            if (isRequired(component) && !component.isAddition) refuseAbsence(Row::fieldOmitted, component);
+            if (isRequired(component) && !component.isAddition) {
+                // CXER sends a DEFAULT value, but unknown additions come before the second root.
+                if (section == Section::secondRoot && named == components.size()) return acceptUnknown(missing);
+                refuseAbsence(Row::fieldOmitted, component);
+            }
             if (isRequired(component) && !missing) missing = &component;
 
             // Without a mandatory member its whole group is absent.
