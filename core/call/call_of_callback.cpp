@@ -6,6 +6,7 @@
 #include <array>
 
 #include "core/base/saved.hpp"
+#include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager_loading.hpp"
 #include "core/notes/notes.hpp"
@@ -64,26 +65,26 @@ void clear(Variables&... variables)
 int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp)
 {
     VyrWorldBlock& block = *world.block;
-    const Saved ofWorld{world.errorRoutine, world.memMgr,        world.programSettings, world.internalFlags,
-                        world.decoding,     world.pduNumber,     world.callerIsDecoder, world.nestedDecFlags,
-                        world.firstError,   world.perFirstError, world.octetCount,      world.byteOffset,
-                        world.currentScope, world.elementScope,  world.traceLevel,      world.traceCapacity,
-                        world.captureStart, world.captureObject, world.captureState,    world.valueBase,
-                        world.valueOffset,  world.perFrames,     world.decValueBase,    world.cstrMsgIndex};
+    const Saved ofWorld{world.errorRoutine,  world.memMgr,          world.internalFlags,  world.decoding,
+                        world.pduNumber,     world.callerIsDecoder, world.nestedDecFlags, world.firstError,
+                        world.perFirstError, world.octetCount,      world.byteOffset,     world.currentScope,
+                        world.elementScope,  world.traceLevel,      world.traceCapacity,  world.captureStart,
+                        world.captureObject, world.captureState,    world.valueBase,      world.valueOffset,
+                        world.perFrames,     world.decValueBase,    world.cstrMsgIndex};
     const Saved ofBlock{
         block.notes,       block.pendingContained, block.compressedInput, block.keepEncoding,  block.exerScanner,
         block.nestedCall,  block.outerFrames,      block.pduOverride,     block.perBufferMode, block.constructedDepth,
         block.seqSetDepth, block.seqSetSavedDepth, block.budgets,         block.state,         block.errorLine,
         block.errorColumn, block.lastMessage,      block.allocHooks};
-    const bool encodes = world.callerIsDecoder == 0;
+    ProgramSettings settings = programSettings(world);
+    const bool isWriting = !world.decoding || settings.outputIsOpen;
 
     // A decoder may have put a table of its own in front of the manager's.
-    const VyrMemMgrTable* const manager = programSettings(world).memMgr;
-    if (world.memMgr != manager) {
-        world.memMgr = manager;
+    if (world.memMgr != settings.memMgr) {
+        world.memMgr = settings.memMgr;
         takeAllocHooks(world);
     }
-    clear(world.errorRoutine, world.programSettings, world.currentScope, world.elementScope);
+    clear(world.errorRoutine, world.currentScope, world.elementScope);
     clear(world.captureStart, world.captureObject, world.captureState);
     world.internalFlags &= ~std::uint32_t{VYR_IF_LINKED_COPY | VYR_IF_CAPTURE | VYR_IF_SECOND_CAPTURE | VYR_IF_RELAXED};
     clear(block.notes, block.pendingContained, block.compressedInput, block.keepEncoding, block.exerScanner);
@@ -92,7 +93,10 @@ int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step
     block.state &= VYR_STATE_STORED_ENCODING;
 
     const OwnNotes notes{world};
-    if (!encodes || !writesOutput(kind)) return runCall(world, kind, flags, work, cleanUp);
+    const bool needsManager = isWriting && writesOutput(kind);
+    settings.outputIsOpen = isWriting && !needsManager;
+    const Restore<const void*> kept{world.programSettings, &settings};
+    if (!needsManager) return runCall(world, kind, flags, work, cleanUp);
     const ManagerForOutput ownManager{world};
     return ownManager.code ? ownManager.code : runCall(world, kind, flags, work, cleanUp);
 }

@@ -115,5 +115,7 @@ using namespace vyr;
 int vyrDupWorld(VyrGlobal* source, VyrGlobal* destination)
 {
     if (!source || !destination || source == destination) return VYR_RC_BAD_ARGUMENT;
-    return duplicateWorld(*source, *destination, programSettings(*source));
+    const int code = duplicateWorld(*source, *destination, programSettings(*source));
+    if (code == 0) destination->block->state = 0; // a callback's source is in the middle of a call
+    return code;
 }

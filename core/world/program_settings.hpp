@@ -17,6 +17,7 @@ struct ProgramSettings
     std::uint32_t encFlags;
     std::uint32_t decFlags;
     const VyrMemMgrTable* memMgr;
+    bool outputIsOpen = false; // an encoder waits for the running call, which a callback has made
 };
 
 inline ProgramSettings currentSettings(const VyrGlobal& world)

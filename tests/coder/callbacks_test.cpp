@@ -30,6 +30,7 @@ struct Message
 };
 
 Inner small{7, pointingTo("seven")};
+const Message hello{5, pointingTo("hello"), {{}, &small}};
 
 // What every callback does, and what the constraint functions answer. Callbacks of the calls that it makes do nothing.
 std::function<void(VyrGlobal*)> action;
@@ -88,6 +89,41 @@ void codeOnADuplicate(VyrGlobal* world)
     vyrterm(&duplicate);
 }
 
+// Calls whose own callbacks encode, on their world and on a duplicate.
+void encodeTwice(VyrGlobal* world)
+{
+    encodeSmall(world);
+    codeOnADuplicate(world);
+}
+void checkAndEncode(VyrGlobal* world)
+{
+    action = encodeTwice;
+    EXPECT_EQ(vyrCheckConstraints(world, 1, &hello), 0);
+    action = nullptr;
+}
+void copyAndEncode(VyrGlobal* world)
+{
+    action = encodeTwice;
+    copySmall(world);
+    action = nullptr;
+}
+void decodeAndEncode(VyrGlobal* world)
+{
+    VyrGlobal duplicate;
+    VyrBuf encoding{};
+    ASSERT_EQ(vyrDupWorld(world, &duplicate), 0);
+    ASSERT_EQ(vyrEncode(&duplicate, 1, &hello, &encoding), 0);
+    VyrBuf input = encoding;
+    int pdu = 1;
+    void* value = nullptr;
+    action = encodeTwice;
+    EXPECT_EQ(vyrDecode(world, &pdu, &input, &value), 0) << vyrGetErrMsg(world);
+    action = nullptr;
+    if (value) vyrFreePDU(world, pdu, value);
+    vyrFreeBuf(&duplicate, encoding.value);
+    vyrterm(&duplicate);
+}
+
 class Callbacks : public UnderRules
 {
 protected:
@@ -119,7 +155,7 @@ protected:
     }
 
     TableBuilder types;
-    const Message message{5, pointingTo("hello"), {{}, &small}};
+    const Message& message = hello;
 };
 
 // Constraint functions, print routines and allocators all act, in the middle of an encode and of a decode.
@@ -129,8 +165,15 @@ TEST_P(Callbacks, mayUseTheirWorld)
     {
         const char* what;
         void (*work)(VyrGlobal*);
-    } const actions[] = {{"encode", encodeSmall},  {"count", countSmall},         {"copy", copySmall},
-                         {"decode", decodeCutOff}, {"print", printAndCheckSmall}, {"use a duplicate", codeOnADuplicate}};
+    } const actions[] = {{"encode", encodeSmall},
+                         {"count", countSmall},
+                         {"copy", copySmall},
+                         {"decode", decodeCutOff},
+                         {"print", printAndCheckSmall},
+                         {"use a duplicate", codeOnADuplicate},
+                         {"check", checkAndEncode},
+                         {"copy and encode", copyAndEncode},
+                         {"decode and encode", decodeAndEncode}};
     World world(types, linkOf(rules(), types), vyrLinkConstraint);
     vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
     vyrSetUserVprint(&world, stdout, print);
