@@ -105,7 +105,7 @@ bool tracksBlocks(const Manager& manager)
 }
 
 // False after a failure outside calls.
-[[gnu::noinline]] bool suspend(VyrGlobal& world)
+bool suspend(VyrGlobal& world)
 {
     ValueMemory& value = managerOf(world).value;
     auto* const outer = new (std::nothrow) ValueMemory;
@@ -122,12 +122,28 @@ bool tracksBlocks(const Manager& manager)
     value = std::move(*outer);
 }
 
-[[gnu::noinline]] void beginInArea(ValueMemory& value, void* area, std::uint32_t size)
+void beginInArea(ValueMemory& value, void* area, std::uint32_t size)
 {
     value.area = static_cast<unsigned char*>(area);
     value.areaSize = size;
     unmarkInArea(area); // the value that was there is gone
     value.startOver();
+}
+
+inline void open(ValueMemory& value, const std::uint32_t* limit)
+{
+    value.open = true;
+    value.limit = limit ? *limit : ValueMemory::unlimited;
+    value.room = value.wholeRoom();
+}
+
+// In the caller's area, or while another value is built. Out of line, so that beginDecodeMemory needs no stack frame.
+[[gnu::noinline]] void openUnusual(VyrGlobal& world, void* area, std::uint32_t size, const std::uint32_t* limit)
+{
+    ValueMemory& value = managerOf(world).value;
+    if (value.open && !suspend(world)) return;
+    open(value, limit);
+    if (area) beginInArea(value, area, size);
 }
 
 // The freeing walk stores its callback and table in the world. This restores them, for a walk that called freePDU.
@@ -165,13 +181,9 @@ void release(VyrGlobal& world, void* block)
 void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
 {
     ValueMemory& value = managerOf(*world).value;
-    if (value.open && !suspend(*world)) [[unlikely]]
-        return;
-    value.open = true;
-    value.limit = limit ? *limit : ValueMemory::unlimited;
-    value.room = value.wholeRoom();
-    if (area) [[unlikely]]
-        beginInArea(value, area, size);
+    if (value.open || area) [[unlikely]]
+        return openUnusual(*world, area, size, limit);
+    open(value, limit);
 }
 
 std::uint32_t memoryUsed(VyrGlobal* world, void** root)
