@@ -1,5 +1,5 @@
-// Limits on nesting. Decoders are recursive, so without a limit a few kilobytes of
-// headers from a stranger would exhaust the stack.
+// Limits on nesting. Decoders are recursive, so without a limit a few kilobytes of headers from a stranger would exhaust the
+// stack.
 //
 //     resetNesting(*world.block);                        where a decode begins
 //     const NestedValue nested{world, type.kind};        around each value

@@ -1,8 +1,9 @@
 // Checks the extension additions of a SET or SEQUENCE value (X.680 25.15): one may be present only when the mandatory additions
 // before it are, those of its own group included.
 //
-//     const MissingAddition missing = findMissingAddition(type, [&](const ComponentPlan& one) { return one.isPresent(value);
-//     }); if (missing.error != Row::noMessage) raise(world, missing.error, missing.component->number);
+//     const auto isPresent = [&](const ComponentPlan& one) { return one.isPresent(value); };
+//     const MissingAddition missing = findMissingAddition(type, isPresent);
+//     if (missing.error != Row::noMessage) raise(world, missing.error, missing.component->number);
 #pragma once
 
 #include <algorithm>

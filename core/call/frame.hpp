@@ -1,5 +1,4 @@
-// The path to the value that is being walked, for error messages. Names are looked up when a message is
-// written.
+// The path to the value that is being walked, for error messages. Names are looked up when a message is written.
 //
 //     const Frame root{world, type};                          the value with which a walk begins
 //

@@ -119,7 +119,7 @@ private:
     VyrGlobal& worldB_;
 };
 
-// ---- By the table: for values in different forms, and for foreign tables ----
+// ---- By the table: for values in different forms, for foreign tables, and for sameObject ----
 
 [[gnu::noinline]] bool sameComponents(const Value& a, const Value& b, Compare same)
 {
@@ -240,7 +240,8 @@ bool isDefault(VyrGlobal& world, const VyrFieldEntry& field, const void* place)
 
 namespace {
 
-// Kinds that no control table has.
+// Kinds that no control table has. The unused ones compare octet by octet, but 82 stands for no value at all: meeting it is an
+// internal error.
 [[gnu::noinline]] bool sameOfNoKind(const Value& a, const Value& b)
 {
     constexpr std::uint32_t afterAllInUse = VYR_KIND_TIME + 1;
