@@ -56,7 +56,7 @@ VYR_API void *vyr__UnbSeqOf_copy(VyrGlobal *world, const void *elements, uint32_
 VYR_API void *vyr__UnbSeqOf_new(VyrGlobal *world, uint32_t count, uint32_t elementSize, uint8_t zeroed);
 
 /* VyrTimeStructs from strings such as 20240229103000.5Z and 2402291030Z. The setv functions fill an existing struct and return
- * 0, or 12 for an invalid string. */
+ * 0, or VYR_RC_TIME_RANGE for an invalid string. */
 VYR_API int vyr__GeneralizedTime_setv_nullterm(VyrGlobal *world, VyrTimeStruct *time, const char *text);
 VYR_API int vyr__UTCTime_setv_nullterm(VyrGlobal *world, VyrTimeStruct *time, const char *text);
 VYR_API void *vyr__GeneralizedTime_copy_nullterm(VyrGlobal *world, const char *text);

@@ -58,8 +58,11 @@ VYR_API uint32_t vyrDetermineEncodingLength(VyrGlobal *world, int pdu, const voi
 VYR_API uint32_t vyrDetermineMessageLength(VyrGlobal *world, const VyrBuf *buffer);
 
 /* Skips padding between messages: a run of octets equal to padOctet, in encoding or in the decoder input file. Unless the input
- * is the file, encoding then begins at the first other octet. Returns 0, or: 6 world is NULL, or the length above INT32_MAX; 11
- * encoding or encoding->value is NULL; 4 only padding is left; 85 the file was already at its end. */
+ * is the file, encoding then begins at the first other octet. Returns 0, or:
+ *   VYR_RC_BAD_ARGUMENT       world is NULL, or the length above INT32_MAX
+ *   VYR_RC_NULL_IN_INPUT      encoding or encoding->value is NULL
+ *   VYR_RC_INPUT_TOO_SHORT    only padding is left
+ *   VYR_RC_BEYOND_INPUT_FILE  the file was already at its end */
 VYR_API int vyrSkipPadBytes(VyrGlobal *world, VyrBuf *encoding, int padOctet);
 
 /* Octets that the last decode consumed; 0 when it was refused. UINT32_MAX stands for more, and for a compressed file. */

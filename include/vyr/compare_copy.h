@@ -26,9 +26,13 @@ extern "C" {
  * Set *copy to NULL first. If it is not NULL and the decoding length is not 0 (vyrSetDecodingLength), the copy is built in the
  * buffer of that length at *copy.
  *
- * Returns 0, or: 3 no such PDU number; 6 a NULL argument; 8 out of memory; 14 a bad pointer in the value, when memory faults
- * are trapped; 44 an open type has a decoded value but no PDU number; 40 a VyrUserFieldCopy failed. After a failure *copy is
- * NULL, unless it is the caller's buffer.
+ * After a failure *copy is NULL, unless it is the caller's buffer. Returns 0, or:
+ *   VYR_RC_BAD_PDU_NUMBER       no such PDU number
+ *   VYR_RC_BAD_ARGUMENT         a NULL argument
+ *   VYR_RC_OUT_OF_MEMORY        out of memory
+ *   VYR_RC_ACCESS_VIOLATION     a bad pointer in the value, when memory faults are trapped
+ *   VYR_RC_OPEN_TYPE_AUTO       an open type has a decoded value but no PDU number
+ *   VYR_RC_USER_FIELD_FUNCTION  a VyrUserFieldCopy failed
  */
 VYR_API int vyrCpyValue(VyrGlobal *world, int pdu, const void *value, void **copy);
 
@@ -43,7 +47,7 @@ VYR_API int vyrCmpValue(VyrGlobal *world, int pdu, const void *value1, const voi
 VYR_API int vyrCmpObjects(const void *a, const void *b, const VyrTypeEntry *type, VyrGlobal *world, int dereference);
 
 /* Callbacks for vyrSetUserFieldCpyCmp. They copy or compare the members that the application has added to an open type's
- * struct. A result other than 0 ends the copy or comparison with code 40. */
+ * struct. A result other than 0 ends the copy or comparison with VYR_RC_USER_FIELD_FUNCTION. */
 typedef int (*VyrUserFieldCopy)(VyrGlobal *world, const void *openType, void *copy);
 typedef int (*VyrUserFieldCompare)(VyrGlobal *world, const void *openType1, const void *openType2);
 

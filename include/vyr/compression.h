@@ -12,7 +12,7 @@
  *
  * The compressed octets are preceded by two numbers: the length before and after compression.
  *
- * The functions return 0, 6 when world is NULL or not initialized, or the codes given with them.
+ * The functions return 0, VYR_RC_BAD_ARGUMENT when world is NULL or not initialized, or the codes given with them.
  */
 #ifndef VYR_COMPRESSION_H
 #define VYR_COMPRESSION_H
@@ -24,8 +24,8 @@
 extern "C" {
 #endif
 
-/* Installs zlib's compression and decompression. zlib is loaded at first use; if it is missing, that fails with 121. The number
- * of vyrSetCompressDecompressInfo is the compression level, 1 to 9, or 0 for zlib's default. */
+/* Installs zlib's compression and decompression. zlib is loaded at first use; if it is missing, that fails with VYR_RC_NO_ZLIB.
+ * The number of vyrSetCompressDecompressInfo is the compression level, 1 to 9, or 0 for zlib's default. */
 VYR_API void vyrLinkZlib(VyrGlobal *world);
 
 /* The application's own functions: see VyrCompressHook. The getters skip arguments that are NULL. */
@@ -44,13 +44,18 @@ VYR_API int vyrGetCompSizeEstimator(VyrGlobal *world, VyrCompressEstimator *esti
  * one, to be freed with vyrFreeBuf. flag must be 0. RESTRAIN in the decoding flags applies to vyrUnCompress as it does to
  * vyrDecode.
  *
- * Codes: 1 the buffer or the decoding length is too small; 4 the input is truncated; 25 flag is not 0, or a buffer is a marked
- * object (memory.h); 115 the compression function failed or none is installed. vyrGetErrMsg has the details. */
+ * vyrGetErrMsg has the details of a failure. Codes:
+ *   VYR_RC_BUFFER_TOO_SMALL    the buffer or the decoding length is too small
+ *   VYR_RC_INPUT_TOO_SHORT     the input is truncated
+ *   VYR_RC_BAD_REPRESENTATION  flag is not 0, or a buffer is a marked object (memory.h)
+ *   VYR_RC_COMPRESSION         the compression function failed or none is installed */
 VYR_API int vyrCompress(VyrGlobal *world, VyrBuf *input, VyrBuf *output, int flag);
 VYR_API int vyrUnCompress(VyrGlobal *world, VyrBuf *input, VyrBuf *output, int flag);
 
 /* Reads the two lengths at the start of a compressed encoding and advances encoding past them. plainLength and compressedLength
- * may be NULL. Codes: 5 the lengths are invalid; 25 encoding is a marked object. */
+ * may be NULL. Codes:
+ *   VYR_RC_INVALID_ENCODING    the lengths are invalid
+ *   VYR_RC_BAD_REPRESENTATION  encoding is a marked object */
 VYR_API int vyrSkipCompressionPrefix(VyrGlobal *world, VyrBuf *encoding, uint32_t *plainLength, uint32_t *compressedLength);
 
 #ifdef __cplusplus

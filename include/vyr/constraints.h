@@ -17,8 +17,12 @@ extern "C" {
 #endif
 
 /* Returns 0 when the value and all its components satisfy their constraints, or when the table lacks VYR_TABLE_CONSTRAINTS.
- * Otherwise the code of the violated constraint (66 to 83, 100, 122, 123; 17 for the others), or: 6 world is NULL; 3 no such
- * PDU; 11 a NULL pointer in the value, where a NULL list is an empty one; 14 a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS.
+ * Otherwise the code of the violated constraint (VYR_RC_TYPE_CONSTRAINT to VYR_RC_USER_CONSTRAINT, VYR_RC_PATTERN_CONSTRAINT,
+ * VYR_RC_BAD_OID_IRI, VYR_RC_SINGLE_OTHER; VYR_RC_CONSTRAINT_VIOLATED for the others), or:
+ *   VYR_RC_BAD_ARGUMENT      world is NULL
+ *   VYR_RC_BAD_PDU_NUMBER    no such PDU
+ *   VYR_RC_NULL_IN_INPUT     a NULL pointer in the value, where a NULL list is an empty one
+ *   VYR_RC_ACCESS_VIOLATION  a memory fault, under VYR_TRAP_ACCESS_VIOLATIONS
  *
  * This function sets no error message. With VYR_API_CONSTRAINT_PATHS, vyrGetErrMsg gives the path of the offending value:
  * "5.2.3" is the third element of the second component of PDU 5. */
@@ -39,7 +43,7 @@ VYR_API void vyrLinkUserConstraintKestrinAware8(VyrGlobal *world);
 /* Constraints on REAL values. vyrLinkBerReal and the other link functions for REAL call it. */
 VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
 
-/* PATTERN constraints. Without this call, checking a value against a PATTERN fails with 101. */
+/* PATTERN constraints. Without this call, checking a value against a PATTERN fails with VYR_RC_PATTERN_NOT_LINKED. */
 VYR_API void vyrLinkPatternConstraint(VyrGlobal *world);
 
 /* The table of property settings for the type TIME, which must outlive the world. Without it a TIME may have any form. */

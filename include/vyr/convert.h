@@ -28,8 +28,14 @@ typedef enum VyrDataForm
  *
  * Input and output may be files: value is then the result of vyrMarkObj for the file name. Files are converted in chunks.
  *
- * Returns 0, or: 1 the buffer is too small; 5 the input is not valid in its form; 6 an argument is NULL; 8 out of memory; 25 no
- * such form; 86 an input file can't be opened; 18 any other file error. vyrGetErrMsg gives the position in the input. */
+ * After a failure vyrGetErrMsg gives the position in the input. Returns 0, or:
+ *   VYR_RC_BUFFER_TOO_SMALL    the buffer is too small
+ *   VYR_RC_INVALID_ENCODING    the input is not valid in its form
+ *   VYR_RC_BAD_ARGUMENT        an argument is NULL
+ *   VYR_RC_OUT_OF_MEMORY       out of memory
+ *   VYR_RC_BAD_REPRESENTATION  no such form
+ *   VYR_RC_NO_INPUT_DATA       an input file can't be opened
+ *   VYR_RC_SERIOUS_ERROR       any other file error */
 VYR_API int vyrConvertData(VyrGlobal *world, VyrBuf *input, int inputForm, VyrBuf *output, int outputForm);
 
 #ifdef __cplusplus

@@ -24,7 +24,7 @@ enum VyrDebugFlags
     VYR_DEBUG_OFFSETS = 0x80   /* hexadecimal dumps show offsets and characters */
 };
 
-/* Returns 0, or 6 when world is NULL or not initialized. */
+/* Returns 0, or VYR_RC_BAD_ARGUMENT when world is NULL or not initialized. */
 VYR_API int vyrSetDebugFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetDebugFlags(VyrGlobal *world); /* UINT32_MAX when world is NULL */
 

@@ -88,7 +88,7 @@ VYR_API void _vyr_dex_qname_seq(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_anyel_nlltrm_char(VyrExerDecFrame *frame);
 VYR_API void _vyr_dex_anyattr_nlltrm_char(VyrExerDecFrame *frame);
 
-/* The default for every kind and variant without a routine: fails with code 25. */
+/* The default for every kind and variant without a routine: fails with VYR_RC_BAD_REPRESENTATION. */
 VYR_API void _vyr_dex_not_supported(VyrExerDecFrame *frame);
 
 #ifdef __cplusplus

@@ -87,7 +87,7 @@ VYR_API void _vyr_eex_normal_char_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_modified_char_real(VyrExerEncFrame *frame);
 VYR_API void _vyr_eex_decimal_char_real(VyrExerEncFrame *frame);
 
-/* The default for every kind and variant without a routine: fails with code 25. */
+/* The default for every kind and variant without a routine: fails with VYR_RC_BAD_REPRESENTATION. */
 VYR_API void _vyr_eex_not_supported(VyrExerEncFrame *frame);
 
 /* Does nothing, like _vyr_eex_null: generated code refers to it so that it links with no other library. */

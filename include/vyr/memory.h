@@ -1,7 +1,7 @@
 /* Memory, files and marked objects.
  *
- * When world is NULL, or has no memory manager (before vyrinit, after vyrterm), functions with a return code return 6 or 38,
- * functions that return a pointer return NULL, and the others do nothing. */
+ * When world is NULL, or has no memory manager (before vyrinit, after vyrterm), functions with a return code return
+ * VYR_RC_BAD_ARGUMENT or VYR_RC_NO_MEMORY_MANAGER, functions that return a pointer return NULL, and the others do nothing. */
 #ifndef VYR_MEMORY_H
 #define VYR_MEMORY_H
 
@@ -53,7 +53,7 @@ VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name)
  * one: for kind VYR_FILE object is the name of a file with the data, for VYR_MEMORY the address of the data. When it returns
  * NULL, vyrGetErrMsg says why; the default memory manager supports no other kinds, such as sockets. vyrTestObj returns the kind
  * of any pointer, vyrGetObj the file name or the address. BER, DER and CER encode strings in marked files; XER and CXER only
- * ANY and open types, OER only open types. Where a marked file can't be encoded, the encoder returns 25.
+ * ANY and open types, OER only open types. Where a marked file can't be encoded, the encoder returns VYR_RC_BAD_REPRESENTATION.
  * A marked file may also be the input of vyrDecode. Each decode begins at the start of the file, unless vyrSkipPadBytes or a
  * decode under VYR_PRESET_UPDATE_INPUT has advanced the position. */
 VYR_API void *vyrMarkObj(VyrGlobal *world, int kind, void *object);
@@ -63,7 +63,8 @@ VYR_API int vyrTestObj(VyrGlobal *world, const void *object);
 VYR_API int vyrFreeObjectStack(VyrGlobal *world); /* unmarks all that the world has marked; copies of values keep their own */
 
 /* While a decoder input file is open, vyrDecode reads from it; while an encoder output file is open, vyrEncode writes to it.
- * vyrDecode then ignores its input buffer, but input->value must not be NULL. They return 0, or 54 to 60. */
+ * vyrDecode then ignores its input buffer, but input->value must not be NULL. They return 0, or VYR_RC_INPUT_FILE_READ to
+ * VYR_RC_OUTPUT_FILE_OPEN. */
 VYR_API int vyrOpenDecoderInputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseDecoderInputFile(VyrGlobal *world);
 VYR_API int vyrOpenEncoderOutputFile(VyrGlobal *world, const char *name);
@@ -75,11 +76,11 @@ VYR_API int vyrSetMinFileSize(VyrGlobal *world, int32_t size);
 VYR_API int32_t vyrGetMinFileSize(VyrGlobal *world);
 
 /* The read-ahead buffer of the decoder input file: vyrSetBuffer supplies octets to be decoded first, vyrGetBuffer returns those
- * that are left. They return 0, or 47 and 48. */
+ * that are left. They return 0, or VYR_RC_INITIAL_BUFFER_SET and VYR_RC_TRAILING_BUFFER_UNSET. */
 VYR_API int vyrGetBuffer(VyrGlobal *world, VyrBuf *buffer);
 VYR_API int vyrSetBuffer(VyrGlobal *world, VyrBuf *buffer);
 
-/* For sockets. The default memory manager does not support them and returns 25. */
+/* For sockets. The default memory manager does not support them and returns VYR_RC_BAD_REPRESENTATION. */
 VYR_API int vyrSetTimeout(VyrGlobal *world, int timeout);
 
 #ifdef __cplusplus

@@ -32,7 +32,7 @@ typedef struct VyrMemoryHandle VyrMemoryHandle;
 VYR_API VyrMemoryHandle *vyrCreateMemoryHandle(VyrGlobal *world, uint32_t blockSize);
 
 /* Frees a handle and everything allocated from it; an active handle is deactivated first. vyrterm does not free handles, and
- * this function may be called after it. This function and those below return 0, or 6 for a NULL argument. */
+ * this function may be called after it. This function and those below return 0, or VYR_RC_BAD_ARGUMENT for a NULL argument. */
 VYR_API int vyrDeleteMemoryHandle(VyrGlobal *world, VyrMemoryHandle *handle);
 
 /* Frees everything allocated from a handle, and keeps its blocks for reuse. */
@@ -53,8 +53,8 @@ typedef struct VyrMemoryHandleStat
 } VyrMemoryHandleStat;
 
 /* options is a level: 0 fills blockCount and totalSize only, 1 all members; 2 also prints the handle, 3 its blocks, 4 every
- * allocation. VYR_STAT_NO_ADDRESSES may be added. Code 18 means that the arena is corrupted by a write out of bounds; the
- * numbers then cover the blocks before the damage. */
+ * allocation. VYR_STAT_NO_ADDRESSES may be added. VYR_RC_SERIOUS_ERROR means that the arena is corrupted by a write out of
+ * bounds; the numbers then cover the blocks before the damage. */
 #define VYR_STAT_NO_ADDRESSES 0x20
 VYR_API int vyrGetMemoryHandleStat(VyrGlobal *world, VyrMemoryHandle *handle, VyrMemoryHandleStat *statistics,
                                    uint32_t options);

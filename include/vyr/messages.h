@@ -163,8 +163,8 @@ enum VyrReturnCode
     VYR_RC_LAST = VYR_RC_SOCKET_WRITE_TIMEOUT
 };
 
-/* A constant description of a code; NULL for a number that is not a return code. world may be NULL; otherwise codes 9 and 10
- * are described for the world's last operation, encoding or decoding. */
+/* A constant description of a code; NULL for a number that is not a return code. world may be NULL; otherwise
+ * VYR_RC_BAD_CHOICE_OR_TAG and VYR_RC_LIMIT_EXCEEDED are described for the world's last operation, encoding or decoding. */
 VYR_API const char *vyrDescribeReturnCode(VyrGlobal *world, int code);
 
 /* The message of the world's last failure; empty when there was none. It stays valid until the next call on the world. */

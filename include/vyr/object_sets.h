@@ -37,15 +37,16 @@ VYR_API VyrInfoObject *vyrGetInfoObjectSet(VyrGlobal *world, int set);
 VYR_API void *vyrGetInfoObject(VyrGlobal *world, int set, const void *key);
 
 /* Add an object to a set, or remove the object with this address. They return 0, or:
- *   6   a NULL argument, or there is no such set
- *   7   vyrInitObjectSetInfo was not called
- *   8   out of memory; also 49
- *   9   the object's key is a CHOICE with no alternative selected
- *   25  the key's type is not supported as a key
- *   50  the set has an object with the same value in a UNIQUE field. Under VYR_RELAXED only the key counts
- *   51  the class has no UNIQUE field
- *   52  the object is not in the set
- *   53  the set is not extensible */
+ *   VYR_RC_BAD_ARGUMENT          a NULL argument, or there is no such set
+ *   VYR_RC_VERSION_MISMATCH      vyrInitObjectSetInfo was not called
+ *   VYR_RC_OUT_OF_MEMORY         out of memory; also VYR_RC_OBJECT_SET_COPY
+ *   VYR_RC_BAD_CHOICE_OR_TAG     the object's key is a CHOICE with no alternative selected
+ *   VYR_RC_BAD_REPRESENTATION    the key's type is not supported as a key
+ *   VYR_RC_OBJECT_EXISTS         the set has an object with the same value in a UNIQUE field. Under VYR_RELAXED only the key
+ *                                counts
+ *   VYR_RC_UNIQUE_FIELD_MISSING  the class has no UNIQUE field
+ *   VYR_RC_OBJECT_NOT_FOUND      the object is not in the set
+ *   VYR_RC_OBJECT_SET_CLOSED     the set is not extensible */
 VYR_API int vyrAddInfoObject(VyrGlobal *world, int set, void *object);
 VYR_API int vyrRemoveInfoObject(VyrGlobal *world, int set, void *object);
 

@@ -6,7 +6,7 @@
  *     static const VyrRoutine encoders[] = {(VyrRoutine)_vyr_eo_int, (VyrRoutine)_vyr_eo_seq};
  *     vyrLinkEOer(world, 2, kinds, encoders);
  *
- * The library copies both arrays. If that runs out of memory, vyrinit returns 8.
+ * The library copies both arrays. If that runs out of memory, vyrinit returns VYR_RC_OUT_OF_MEMORY.
  */
 #ifndef VYR_OER_H
 #define VYR_OER_H
@@ -53,7 +53,8 @@ VYR_API void _vyr_eo_unbnd_seqof(VyrOerEncoder *, const VyrOerType *, const void
 VYR_API void _vyr_eo_link_seqof(VyrOerEncoder *, const VyrOerType *, const void *value);       /* 15, 18, 47, 48, 76, 77 */
 VYR_API void _vyr_eo_opentype(VyrOerEncoder *, const VyrOerType *, const void *value);         /* 51, 64, 65 */
 VYR_API void _vyr_eo_containing(VyrOerEncoder *, const VyrOerType *, const void *value);       /* 75 */
-VYR_API void _vyr_eo_not_supported(VyrOerEncoder *, const VyrOerType *, const void *value);    /* all others: code 25 */
+/* All other kinds: fails with VYR_RC_BAD_REPRESENTATION. */
+VYR_API void _vyr_eo_not_supported(VyrOerEncoder *, const VyrOerType *, const void *value);
 
 /* ---- Decoding ---- */
 
@@ -84,7 +85,8 @@ VYR_API void _vyr_do_unbnd_seqof(VyrOerDecoder *, const VyrOerType *, void *plac
 VYR_API void _vyr_do_link_seqof(VyrOerDecoder *, const VyrOerType *, void *place);             /* 15, 18, 47, 48, 76, 77 */
 VYR_API void _vyr_do_opentype(VyrOerDecoder *, const VyrOerType *, void *place);               /* 51, 64, 65 */
 VYR_API void _vyr_do_containing(VyrOerDecoder *, const VyrOerType *, void *place);             /* 75 */
-VYR_API void _vyr_do_not_supported(VyrOerDecoder *, const VyrOerType *, void *place);          /* all others: code 25 */
+/* All other kinds: fails with VYR_RC_BAD_REPRESENTATION. */
+VYR_API void _vyr_do_not_supported(VyrOerDecoder *, const VyrOerType *, void *place);
 
 #ifdef __cplusplus
 }

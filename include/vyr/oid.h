@@ -10,9 +10,14 @@
  * The result is written to the buffer that the last argument describes. If its value is NULL, the library allocates one, to be
  * freed with vyrFree. On return its length is that of the result, including the NUL of a text.
  *
- * Return codes: 0; 1 the caller's buffer is too small (text is truncated); 5 the contents octets are invalid; 6 an argument is
- * NULL; 8 out of memory; 10 the text is empty, has anything but numbers, or has fewer than the two arcs that an OBJECT
- * IDENTIFIER needs; 33 an arc is out of range.
+ * The functions return 0, or:
+ *   VYR_RC_BUFFER_TOO_SMALL  the caller's buffer is too small (text is truncated)
+ *   VYR_RC_INVALID_ENCODING  the contents octets are invalid
+ *   VYR_RC_BAD_ARGUMENT      an argument is NULL
+ *   VYR_RC_OUT_OF_MEMORY     out of memory
+ *   VYR_RC_LIMIT_EXCEEDED    the text is empty, has anything but numbers, or has fewer than the two arcs that an OBJECT
+ *                            IDENTIFIER needs
+ *   VYR_RC_PARAMETER_RANGE   an arc is out of range
  */
 #ifndef VYR_OID_H
 #define VYR_OID_H

@@ -13,8 +13,9 @@ extern "C" {
 #endif
 
 /* Gets the encoding of unknown extension addition n, counted from 0, of a decoded SET or SEQUENCE. holder is the component that
- * stores unknown additions (VYR_TABLE_KEEP_UNKNOWN). Returns 0, or: 6 an argument is NULL, or there is no addition n, and
- * *addition is empty; 25 the world has no VyrExtParms.extensionHolder. */
+ * stores unknown additions (VYR_TABLE_KEEP_UNKNOWN). Returns 0, or:
+ *   VYR_RC_BAD_ARGUMENT        an argument is NULL, or there is no addition n, and *addition is empty
+ *   VYR_RC_BAD_REPRESENTATION  the world has no VyrExtParms.extensionHolder */
 VYR_API int vyrGetExtensionAddition(VyrGlobal *world, const void *holder, uint32_t n, VyrBuf *addition);
 
 /* ---- Component relation constraints (X.682 10): another component selects the type of an open type ----

@@ -7,7 +7,7 @@
  * A PER encoding does not identify its type, so the decoder needs the PDU number. STRICT_PER_ENCODING_OF_DEFAULT_VALUES omits
  * simple components that equal their DEFAULT. STRICT_ENCODING_DECODING_RULES also checks padding, fragments and extension bits;
  * VYR_RELAXED accepts non-minimal numbers and lengths. One decode accepts up to 2^20 elements or characters of zero bits, and
- * fails with 17 on more.
+ * fails with VYR_RC_CONSTRAINT_VIOLATED on more.
  *
  * Only generated code uses the declarations here; per_time.h has the time types.
  */
@@ -75,7 +75,7 @@ VYR_API void *dswapOut(VyrGlobal *world, void *current, void **handle, uint32_t 
 #endif
 
 /* For a program's own handler of SIGSEGV. If the thread is inside a call with VYR_TRAP_ACCESS_VIOLATIONS, that call ends with
- * code 14 and this function does not return. */
+ * VYR_RC_ACCESS_VIOLATION and this function does not return. */
 VYR_API void vyr_hdl_signal(int signal);
 
 #ifdef __cplusplus

@@ -2,7 +2,7 @@
  *
  * Values are ISO 8601 strings. PER encodes their fields as numbers, in a different way for each combination of property
  * settings (X.691 32). Each combination has a number, its slot. VyrControlTable.initFunc links the routines of the settings
- * that its types have; a value of any other fails with code 25:
+ * that its types have; a value of any other fails with VYR_RC_BAD_REPRESENTATION:
  *
  *     static const uint32_t slots[] = {7, 21, 33};
  *     static const VyrRoutine encoders[] = {(VyrRoutine)_vyr_ept_date, (VyrRoutine)_vyr_ept_time_of_day,
@@ -23,7 +23,7 @@ extern "C" {
 #endif
 
 /* routines[i] handles slots[i]; slots above 54 are ignored. The arrays are copied; if that runs out of memory, vyrinit fails
- * with 8. */
+ * with VYR_RC_OUT_OF_MEMORY. */
 VYR_API void vyrLink_EPerTime(VyrGlobal *world, uint16_t count, const uint32_t *slots, const VyrRoutine *routines);
 VYR_API void vyrLink_DPerTime(VyrGlobal *world, uint16_t count, const uint32_t *slots, const VyrRoutine *routines);
 

@@ -36,8 +36,11 @@ VYR_API void vyrGetUserVprint(VyrGlobal *world, FILE **stream, VyrUserVprint *pr
 VYR_API VyrWorldBlock *vyrInitUserFunctions(VyrGlobal *world, const VyrRoutine *table);
 VYR_API VyrWorldBlock *vyrInitPrintFunctions(VyrGlobal *world, const VyrRoutine *table);
 
-/* Redirects printed text to a file until it is closed. They return 0, or: 6 world is NULL; 27 the file can't be opened; 28 one
- * is open already; 46 closing failed, so text may be missing. */
+/* Redirects printed text to a file until it is closed. They return 0, or:
+ *   VYR_RC_BAD_ARGUMENT      world is NULL
+ *   VYR_RC_TRACE_FILE_OPEN   the file can't be opened
+ *   VYR_RC_TRACE_FILE_BUSY   one is open already
+ *   VYR_RC_TRACE_FILE_CLOSE  closing failed, so text may be missing */
 VYR_API int vyrOpenTraceFile(VyrGlobal *world, const char *path);
 VYR_API int vyrCloseTraceFile(VyrGlobal *world);
 

@@ -20,8 +20,11 @@
 extern "C" {
 #endif
 
-/* Returns 0, or: 3 the PDU number is out of range; 6 world or value is NULL; 20 no control table; 14 the value has a bad
- * pointer, see VYR_TRAP_ACCESS_VIOLATIONS. Output up to a failure is still printed. */
+/* Output up to a failure is still printed. Returns 0, or:
+ *   VYR_RC_BAD_PDU_NUMBER    the PDU number is out of range
+ *   VYR_RC_BAD_ARGUMENT      world or value is NULL
+ *   VYR_RC_NO_CONTROL_TABLE  no control table
+ *   VYR_RC_ACCESS_VIOLATION  the value has a bad pointer, see VYR_TRAP_ACCESS_VIOLATIONS */
 VYR_API int vyrPrintPDU(VyrGlobal *world, int pdu, const void *value);
 
 /* Like vyrPrintPDU, with the given control table. Under VYR_API_NEGATIVE_PDUS, -n prints a value of PDU n for nesting in
@@ -31,9 +34,11 @@ VYR_API int printPDU(VyrGlobal *world, int pdu, const void *value, const VyrCont
 #endif
 
 /* Prints into memory: into the buffer if it has an address and a length, else into a new block, to be freed with vyrFreeMemory.
- * The text is NUL-terminated, and its length includes the NUL. A buffer {1, NULL} gets the length only. Returns 0, or: 1 the
- * buffer is too small and the text is truncated; 6 an argument is NULL or pdu is less than 1; 8 out of memory; or a code of
- * vyrPrintPDU. */
+ * The text is NUL-terminated, and its length includes the NUL. A buffer {1, NULL} gets the length only. Returns 0, a code of
+ * vyrPrintPDU, or:
+ *   VYR_RC_BUFFER_TOO_SMALL  the buffer is too small and the text is truncated
+ *   VYR_RC_BAD_ARGUMENT      an argument is NULL or pdu is less than 1
+ *   VYR_RC_OUT_OF_MEMORY     out of memory */
 VYR_API int vyrPrintPDUToBuffer(VyrGlobal *world, int pdu, const void *value, VyrBuf *buffer);
 
 /* The buffer size that printing a value needs, including the NUL; 0 when it can't be printed. */

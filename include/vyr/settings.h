@@ -1,8 +1,8 @@
 /* Settings of a world.
  *
- * Unless a comment says otherwise, setters return 0, or 6 when world is NULL, and getters return all ones (-1) for a NULL
- * world. Encoding rules, nesting limits and printing can be set only between vyrinit and vyrterm; at other times their
- * functions behave as for a NULL world.
+ * Unless a comment says otherwise, setters return 0, or VYR_RC_BAD_ARGUMENT when world is NULL, and getters return all ones
+ * (-1) for a NULL world. Encoding rules, nesting limits and printing can be set only between vyrinit and vyrterm; at other
+ * times their functions behave as for a NULL world.
  */
 #ifndef VYR_SETTINGS_H
 #define VYR_SETTINGS_H
@@ -14,8 +14,9 @@
 extern "C" {
 #endif
 
-/* Encoding rules: VYR_BER, ... Returns 22 for rules that don't exist (nothing is stored), 23 for rules that the control table
- * did not link (they are stored, and coding will fail). The default is BER, or the first linked rules if BER is not linked. */
+/* Encoding rules: VYR_BER, ... The default is BER, or the first linked rules if BER is not linked. The setter also returns:
+ *   VYR_RC_UNKNOWN_RULES     the rules don't exist; nothing is stored
+ *   VYR_RC_RULES_NOT_LINKED  the control table did not link the rules; they are stored, and coding will fail */
 VYR_API int vyrSetEncodingRules(VyrGlobal *world, uint32_t rules);
 VYR_API uint32_t vyrGetEncodingRules(VyrGlobal *world);
 
@@ -30,13 +31,13 @@ VYR_API uint32_t vyrGetFlags(VyrGlobal *world);
 
 /* Before a decode: the size of the caller's buffer, or, with RESTRAIN, the most memory that the value may use. A decode
  * overwrites it with the memory that the value does use, or with 0 when it fails, so set a limit again before every decode.
- * What a decode into the library's memory leaves is no buffer's size: until a length is set, buffers are refused with code 1.
- */
+ * What a decode into the library's memory leaves is no buffer's size: until a length is set, buffers are refused with
+ * VYR_RC_BUFFER_TOO_SMALL. */
 VYR_API int vyrSetDecodingLength(VyrGlobal *world, uint32_t length);
 VYR_API uint32_t vyrGetDecodingLength(VyrGlobal *world);
 
-/* Makes the coders behave as an older release did: 0 this release, 1 to 5 older ones. The setter returns 6 for another
- * number; the getter -2 when the flags below match no release. */
+/* Makes the coders behave as an older release did: 0 this release, 1 to 5 older ones. The setter returns VYR_RC_BAD_ARGUMENT
+ * for another number; the getter -2 when the flags below match no release. */
 VYR_API int vyrSetRuntimeVersion(VyrGlobal *world, int version);
 VYR_API int vyrGetRuntimeVersion(VyrGlobal *world);
 VYR_API int vyrSetCompatibilityFlags(VyrGlobal *world, uint32_t flags);
@@ -48,8 +49,9 @@ VYR_API uint32_t vyrGetPresetDecFlags(VyrGlobal *world);
 VYR_API int vyrSetInternalFlags(VyrGlobal *world, uint32_t flags);
 VYR_API uint32_t vyrGetInternalFlags(VyrGlobal *world);
 
-/* The deepest nesting that decoders accept: of constructed BER strings (default 10; code 108), and of SET, SEQUENCE, SET OF,
- * SEQUENCE OF and CHOICE (default 64; code 109). 0 removes the limit, and lets input overflow the stack. */
+/* The deepest nesting that decoders accept: of constructed BER strings (default 10; VYR_RC_CONSTRUCTED_NESTING), and of SET,
+ * SEQUENCE, SET OF, SEQUENCE OF and CHOICE (default 64; VYR_RC_SEQ_SET_NESTING). 0 removes the limit, and lets input overflow
+ * the stack. */
 VYR_API int vyrSetConstructedNestingLimit(VyrGlobal *world, uint32_t limit);
 VYR_API uint32_t vyrGetConstructedNestingLimit(VyrGlobal *world);
 VYR_API int vyrSetSeqSetNestingLimit(VyrGlobal *world, uint32_t limit);
@@ -74,7 +76,7 @@ VYR_API uint32_t vyrGetFormatterBufferSize(VyrGlobal *world);
 VYR_API VyrGlobal *vyrSetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine copy, VyrRoutine compare);
 VYR_API VyrGlobal *vyrGetUserFieldCpyCmp(VyrGlobal *world, VyrRoutine *copy, VyrRoutine *compare);
 
-/* Not supported: code 25. */
+/* Not supported: VYR_RC_BAD_REPRESENTATION. */
 VYR_API int vyrSetUserStack(VyrGlobal *world, ...);
 VYR_API int vyrSetTemporaryBuffer(VyrGlobal *world, ...);
 

@@ -36,7 +36,7 @@ extern "C" {
 /* ---- Running ---- */
 
 /* Steps whose rules are not linked are skipped. Returns 0, or the code of the last failure; 1 also when the decoded value
- * differs, except under E-XER; 6 world is NULL. The world's rules and flags are restored. */
+ * differs, except under E-XER; VYR_RC_BAD_ARGUMENT when world is NULL. The world's rules and flags are restored. */
 VYR_API int vyrTest(VyrGlobal *world, int pdu, const void *value);
 
 /* Decodes with the world's rules and passes the value to vyrTest. encoding then describes what follows the decoded octets.

@@ -6,8 +6,8 @@
  *     20240229103000.5Z, 2402291030Z                  GeneralizedTime and UTCTime
  *     2024-02-29T10:30:00.5+01:00, P1Y2M, --02-29     the date and time types of XML Schema
  *
- * Functions return 0, or 12 (VYR_RC_TIME_RANGE) for any error: a NULL argument, a number out of range, a malformed string, out
- * of memory. Only the CalTime functions have separate codes for the first and the last. After a failure the outputs are
+ * Functions return 0, or VYR_RC_TIME_RANGE for any error: a NULL argument, a number out of range, a malformed string, out of
+ * memory. Only the CalTime functions have separate codes for the first and the last. After a failure the outputs are
  * undefined.
  */
 #ifndef VYR_TIME_H
@@ -163,7 +163,8 @@ VYR_API int vyrUTCTimeToShorts(VyrGlobal *world, const char *text, uint16_t *yea
  * UTC in minutes, less than a day. UTCTime years from 50 on mean 1950 to 1999. Local time is taken as UTC.
  *
  * The result is written to *time or *text; if that is NULL, the library allocates it, to be freed with vyrFreeMemory. Strings
- * take at most 20 octets. These functions also return 6 for a NULL argument and 8 when out of memory. */
+ * take at most 20 octets. These functions also return VYR_RC_BAD_ARGUMENT for a NULL argument and VYR_RC_OUT_OF_MEMORY when out
+ * of memory. */
 VYR_API int vyrUTCTimeStructToCalTime(VyrGlobal *world, const VyrTimeStruct *time, int64_t *calendarTime);
 VYR_API int vyrUTCTimeStringToCalTime(VyrGlobal *world, const char *text, int64_t *calendarTime);
 VYR_API int vyrGenTimeStructToCalTime(VyrGlobal *world, const VyrTimeStruct *time, int64_t *calendarTime);

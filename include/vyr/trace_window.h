@@ -35,15 +35,20 @@ extern "C" {
  * window is NULL, or a window of the application. The library does not draw in it: it collects all printed text in
  * VyrGlobal.tempTraceFile, for the application to show.
  *
- * Returns 0, or: 6 world is NULL, or both controlTable and libraryName are; 97 the library provides no table; 27 the temporary
- * file can't be created; a code of vyrinit. */
+ * Returns 0, a code of vyrinit, or:
+ *   VYR_RC_BAD_ARGUMENT          world is NULL, or both controlTable and libraryName are
+ *   VYR_RC_POINTER_OR_TABLE_DLL  the library provides no table
+ *   VYR_RC_TRACE_FILE_OPEN       the temporary file can't be created */
 VYR_API int vyrWinit(VyrGlobal *world, const VyrControlTable *controlTable, const char *libraryName, void *window);
 
 /* Calls vyrterm, which closes the trace window and removes its file, then unloads the library of the control table. Terminate
  * duplicates of the world first. */
 VYR_API void vyrWterm(VyrGlobal *world);
 
-/* Returns 0, or: 6 world is NULL; 24 this world or another has a window already, or none can be made; 27 no temporary file. */
+/* Returns 0, or:
+ *   VYR_RC_BAD_ARGUMENT     world is NULL
+ *   VYR_RC_TRACE_WINDOW     this world or another has a window already, or none can be made
+ *   VYR_RC_TRACE_FILE_OPEN  no temporary file */
 VYR_API int vyrOpenTraceWindow(VyrGlobal *world);
 
 /* Print as vyrPrint does, but nothing when world is NULL. */

@@ -53,9 +53,12 @@ VYR_API void vyr_set_bit(void *map, int n, int width);
 VYR_API void vyr_setDEFAULT(VyrGlobal *world, const VyrTypeEntry *type, void *value, int octetOrder);
 
 /* Calls visit for every separately allocated block of a value, children before their parent and the value itself last, so visit
- * may free them. Decoded values of open types are freed by the memory manager instead. Returns 0, or: 6 world or visit is NULL;
- * 20 no control table; 33 the PDU number is out of range; 38 no memory manager; 18 the value is invalid, and the traversal
- * stopped there. */
+ * may free them. Decoded values of open types are freed by the memory manager instead. Returns 0, or:
+ *   VYR_RC_BAD_ARGUMENT       world or visit is NULL
+ *   VYR_RC_NO_CONTROL_TABLE   no control table
+ *   VYR_RC_PARAMETER_RANGE    the PDU number is out of range
+ *   VYR_RC_NO_MEMORY_MANAGER  no memory manager
+ *   VYR_RC_SERIOUS_ERROR      the value is invalid, and the traversal stopped there */
 #ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API int dpduWalk(VyrGlobal *world, int pdu, void *value, const VyrControlTable *table,
                      void (*visit)(VyrGlobal *world, void *block));

@@ -274,9 +274,13 @@ enum VyrInternalFlags
 /* sizeof(VyrGlobal) as the library was built. */
 VYR_API uint32_t vyrGetVyrGlobalSize(void);
 
-/* Initializes a world for a control table, which must outlive it. Returns 0, or: 6 world is NULL; 38 the memory manager,
- * libvyrdmem.so, was not found; 8 out of memory; 20 controlTable is NULL; 7 its version is not VYR_TABLE_VERSION; or the code
- * of a link function that failed. After a failure only another vyrinit may follow. */
+/* Initializes a world for a control table, which must outlive it. After a failure only another vyrinit may follow. Returns 0,
+ * the code of a link function that failed, or:
+ *   VYR_RC_BAD_ARGUMENT       world is NULL
+ *   VYR_RC_NO_MEMORY_MANAGER  the memory manager, libvyrdmem.so, was not found
+ *   VYR_RC_OUT_OF_MEMORY      out of memory
+ *   VYR_RC_NO_CONTROL_TABLE   controlTable is NULL
+ *   VYR_RC_VERSION_MISMATCH   its version is not VYR_TABLE_VERSION */
 VYR_API int vyrinit(VyrGlobal *world, const VyrControlTable *controlTable);
 
 /* Initializes destination with the table and settings of source, typically for another thread. End it with vyrterm, before or

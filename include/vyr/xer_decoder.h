@@ -6,7 +6,8 @@
  *     static const VyrRoutine routines[] = {(VyrRoutine)_vyr_dx_int, (VyrRoutine)_vyr_dx_seq};
  *     vyrLinkDXer(world, 2, kinds, routines);
  *
- * A value of a kind without a routine fails with code 25. The table needs VYR_TABLE_ENUM_NAMES, else every call fails with 10.
+ * A value of a kind without a routine fails with VYR_RC_BAD_REPRESENTATION. The table needs VYR_TABLE_ENUM_NAMES, else every
+ * call fails with VYR_RC_LIMIT_EXCEEDED.
  *
  * With PDU number 0 the name of the root element selects the PDU, if bit 6 is among those given to vyrPrivateSetMoreFlags.
  *
@@ -22,7 +23,7 @@
 extern "C" {
 #endif
 
-/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns 8. */
+/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns VYR_RC_OUT_OF_MEMORY. */
 VYR_API void vyrLinkDXer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 
 /* ---- Type routines, with the kinds that they handle. Only the decoder calls them; its structs are opaque. ---- */
@@ -56,10 +57,10 @@ VYR_API void _vyr_dx_link_seqof(VyrXerDecoder *, const VyrXerDecType *, void *pl
 VYR_API void _vyr_dx_dlink_seqof(VyrXerDecoder *, const VyrXerDecType *, void *place); /* _DLINK, _DLINK_HDR */
 VYR_API void _vyr_dx_opentype(VyrXerDecoder *, const VyrXerDecType *, void *place); /* OPEN_TYPE, _REF_A, _REF_B, ANY_UNBND */
 VYR_API void _vyr_dx_containing(VyrXerDecoder *, const VyrXerDecType *, void *place); /* CONTAINING */
-VYR_API void _vyr_dx_not_supported(VyrXerDecoder *, const VyrXerDecType *, void *place); /* fails with code 25 */
+VYR_API void _vyr_dx_not_supported(VyrXerDecoder *, const VyrXerDecType *, void *place); /* fails: VYR_RC_BAD_REPRESENTATION */
 
-/* Converts a big-endian integer of 2 or 4 octets to host byte order, in place. A width of 3 ends the running call with code 15;
- * other widths change nothing. */
+/* Converts a big-endian integer of 2 or 4 octets to host byte order, in place. A width of 3 ends the running call with
+ * VYR_RC_CORRUPT_TABLE; other widths change nothing. */
 VYR_API void _vyr_dx_array_to_int(VyrGlobal *world, void *octets, uint32_t width);
 
 #ifdef __cplusplus

@@ -6,7 +6,7 @@
  *     static const VyrRoutine routines[] = {(VyrRoutine)_vyr_ex_int, (VyrRoutine)_vyr_ex_seq};
  *     vyrLinkEXer(world, 2, kinds, routines);
  *
- * A value of a kind without a routine fails with code 25. NULL needs none.
+ * A value of a kind without a routine fails with VYR_RC_BAD_REPRESENTATION. NULL needs none.
  */
 #ifndef VYR_XER_ENCODER_H
 #define VYR_XER_ENCODER_H
@@ -17,7 +17,7 @@
 extern "C" {
 #endif
 
-/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns 8. */
+/* routines[i] handles kinds[i]. Both arrays are copied; if that runs out of memory, vyrinit returns VYR_RC_OUT_OF_MEMORY. */
 VYR_API void vyrLinkEXer(VyrGlobal *world, uint16_t count, const uint32_t *kinds, const VyrRoutine *routines);
 
 /* Does nothing. Generated code calls it beside vyrLinkEXer and vyrLinkDXer. */
@@ -54,7 +54,7 @@ VYR_API void _vyr_ex_unbnd_any(VyrXerEncFrame *frame);     /* ANY_UNBND */
 VYR_API void _vyr_ex_opentype(VyrXerEncFrame *frame);      /* OPEN_TYPE */
 VYR_API void _vyr_ex_defer(VyrXerEncFrame *frame);         /* OPEN_TYPE_REF_A, OPEN_TYPE_REF_B */
 VYR_API void _vyr_ex_containing(VyrXerEncFrame *frame);    /* CONTAINING */
-VYR_API void _vyr_ex_not_supported(VyrXerEncFrame *frame); /* fails with code 25 */
+VYR_API void _vyr_ex_not_supported(VyrXerEncFrame *frame); /* fails with VYR_RC_BAD_REPRESENTATION */
 
 /* ---- User encoding functions ----
  *
@@ -69,8 +69,8 @@ VYR_API void _vyr_ex_not_supported(VyrXerEncFrame *frame); /* fails with code 25
  *     }
  *
  * The text goes into the document as it is; a length of 0 gives an empty-element tag. The function returns 0; or a negative
- * number when the encoder must not free the text; or a positive one, which ends the call with code 18 and appears in the
- * message.
+ * number when the encoder must not free the text; or a positive one, which ends the call with VYR_RC_SERIOUS_ERROR and appears
+ * in the message.
  *
  * With attribute 1 the function is a VyrXerUserEncoderInContext, and that attribute's entry is the number of a context, below
  * VyrExtParms.userFunctionCount. The context argument is the most recently encoded value of a type whose attribute 2 has the

@@ -17,7 +17,7 @@ extern "C" {
 /* ---- The document prolog ----
  *
  * XER and E-XER write these lines after the XML declaration; CXER has no prolog. The strings are written as they are and not
- * copied: they must stay valid while the world encodes. Both return 0, or 6 for a missing argument.
+ * copied: they must stay valid while the world encodes. Both return 0, or VYR_RC_BAD_ARGUMENT for a missing argument.
  */
 
 /* <?xml-stylesheet type="text/xsl" href="href"?>. NULL removes the line. */
@@ -35,19 +35,21 @@ VYR_API int vyrSetXmlDTD(VyrGlobal *world, const char *name, const char *externa
 
 /* ---- Conversion ---- */
 
-/* The XML rules that conversions use: VYR_XER, VYR_CXER or VYR_EXER. Returns 0, 6 for a NULL world, 22 for other rules. */
+/* The XML rules that conversions use: VYR_XER, VYR_CXER or VYR_EXER. Returns 0, VYR_RC_BAD_ARGUMENT for a NULL world,
+ * VYR_RC_UNKNOWN_RULES for other rules. */
 VYR_API int vyrSetXMLEncodingRules(VyrGlobal *world, int rules);
 
-/* The default is the first of E-XER, XER and CXER that is linked. -1: none is; 6 for a NULL world. */
+/* The default is the first of E-XER, XER and CXER that is linked. -1: none is; VYR_RC_BAD_ARGUMENT for a NULL world. */
 VYR_API int vyrGetXMLEncodingRules(VyrGlobal *world);
 
 /* Decode input and encode the value again into output, which is filled as by vyrEncode. With pdu 0 the decoder finds the type.
  * The world's encoding rules are not changed, and vyrGetBytesReadByDecoder tells how much of the input was read.
  *
  * An open type whose contents were not decoded (see AUTOMATIC_ENCDEC) goes into XML as hexadecimal digits, and these come back
- * as the same octets. XML that was not decoded cannot go into a binary encoding: code 5.
+ * as the same octets. XML that was not decoded cannot go into a binary encoding: VYR_RC_INVALID_ENCODING.
  *
- * Return the code of the step that failed, 6 for a NULL world, 22 when no XML rules are linked. */
+ * Return the code of the step that failed, VYR_RC_BAD_ARGUMENT for a NULL world, VYR_RC_UNKNOWN_RULES when no XML rules are
+ * linked. */
 VYR_API int vyrBinary2XML(VyrGlobal *world, int pdu, int binaryRules, VyrBuf *input, VyrBuf *output);
 VYR_API int vyrXML2Binary(VyrGlobal *world, int pdu, int binaryRules, VyrBuf *input, VyrBuf *output);
 
