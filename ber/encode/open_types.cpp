@@ -3,9 +3,11 @@
 
 #include "ber/encode/stored.hpp"
 #include "ber/encode/strings.hpp"
+#include "ber/trace/ber_trace.hpp"
 #include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
 #include "coder/encode/stored_ber.hpp"
+#include "core/base/undo.hpp"
 #include "core/call/frame.hpp"
 
 namespace vyr::ber::encode {
@@ -134,6 +136,7 @@ void writeContaining(Encoder<order>& encoder, const Type& type, const std::uint8
     if (!isDecoded || loadPointer(place + string.dataOffset)) return string.write(encoder, string, place);
 
     clearFrame(encoder.world);
+    const Restore around{BerTrace::around, encoder.trace};
     const ContainedEncoding contents{encoder.valueOf(type, value)};
     checkLength(encoder, string, contents.length());
     if (string.unit == Unit::bit) return putLongBitString(encoder, string, contents.data(), contents.length());

@@ -45,8 +45,11 @@ struct BerTrace::Kept
     TraceRecord record;
 };
 
+constinit thread_local BerTrace* BerTrace::around = nullptr;
+
 // Nested calls go on below the value that holds theirs.
-BerTrace::BerTrace(VyrGlobal& world, Order order) : world_{world}, order_{order}, text_{world}
+BerTrace::BerTrace(VyrGlobal& world, Order order)
+    : world_{world}, order_{order}, around_{keepsForAround() ? around : nullptr}, text_{world}
 {
     const bool isBelow = world.block->nestedCall && !(world.block->state & VYR_STATE_DEFERRED_NESTED);
     if (!isBelow) world.traceLevel = 0;
@@ -138,10 +141,10 @@ void BerTrace::add(const TracedElement& element, const char* text)
     add(record);
 }
 
-void BerTrace::add(const TraceRecord& record)
-{
-    if (order_ == Order::forward) return printTrace(world_, record);
+void BerTrace::add(const TraceRecord& record) { order_ == Order::forward ? printTrace(world_, record) : keep(record); }
 
+void BerTrace::keep(const TraceRecord& record)
+{
     const std::size_t textSize = std::strlen(record.text) + 1;
     auto* const block = static_cast<char*>(callBlock(world_, sizeof(Kept) + record.tags.size_bytes() + textSize));
     kept_ = new (block) Kept{kept_, record};
@@ -153,7 +156,18 @@ void BerTrace::add(const TraceRecord& record)
 
 void BerTrace::printKept()
 {
-    for (const Kept* line = std::exchange(kept_, nullptr); line; line = line->before) printTrace(world_, line->record);
+    Kept* line = std::exchange(kept_, nullptr);
+    if (!around_) {
+        for (; line; line = line->before) printTrace(world_, line->record);
+        return;
+    }
+    // The line to be printed last is kept first.
+    Kept* last = nullptr;
+    while (line) {
+        Kept* const next = std::exchange(line->before, last);
+        last = std::exchange(line, next);
+    }
+    for (; last; last = last->before) around_->keep(last->record);
 }
 
 } // namespace vyr

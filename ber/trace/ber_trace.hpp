@@ -15,6 +15,11 @@
 //     trace.simple({type, tags, false}, value);
 //     trace.endParts({type, tags, true});
 //     trace.printKept();
+//
+// The value in a CONTAINING string is encoded first, by a nested call. Its lines belong below that of the string:
+//
+//     const Restore outer{BerTrace::around, encoder.trace};
+//     const ContainedEncoding contents{...};    its trace hands the lines over in place of printing them
 #pragma once
 
 #include <cstdint>
@@ -62,6 +67,9 @@ public:
 
     void printKept();
 
+    // Of the call around the one that begins, if it keeps its lines.
+    [[gnu::tls_model("initial-exec")]] static constinit thread_local BerTrace* around;
+
 private:
     struct Level;
     struct Kept;
@@ -69,12 +77,18 @@ private:
     void addWhole(const TracedElement& element, const char* text);
     void printEnd(std::uint32_t level);
     void add(const TracedElement& element, const char* text);
+    bool keepsForAround() const
+    {
+        return around && world_.block->nestedCall && order_ == Order::backward && around->order_ == Order::backward;
+    }
     void add(const TraceRecord& record);
+    void keep(const TraceRecord& record);
     void enter(const TracedElement& element);
     std::uint32_t leave();
 
     VyrGlobal& world_;
     const Order order_;
+    BerTrace* const around_; // takes the kept lines
     TraceText text_;
     Level* inner_ = nullptr; // of the innermost value that is open
     Kept* kept_ = nullptr;   // the line that came last

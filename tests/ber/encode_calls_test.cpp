@@ -318,7 +318,7 @@ TEST(BerEncoder, tracesALongIntegerAsPrimitiveUnderCer)
               "INTEGER: tag = [UNIVERSAL 2] primitive; length = 1001\n  0x0102 ...\n");
 }
 
-// Contents are encoded by a call of their own, which prints when it ends: before the lines around it are known.
+// Contents are encoded first, by a call of their own, but their lines stand below that of their string.
 TEST(BerEncoder, tracesContainedValuesOneLevelDeeper)
 {
     TableBuilder t;
@@ -328,9 +328,9 @@ TEST(BerEncoder, tracesContainedValuesOneLevelDeeper)
     std::int32_t number = 5;
     const Contained<std::int32_t> value{{}, &number};
     EXPECT_EQ(printedBy(world, [&] { world.encode(VYR_BER, value); }),
+              "Contents Constraint: tag = [UNIVERSAL 4] primitive; length = 3\n"
               "  INTEGER: tag = [UNIVERSAL 2] primitive; length = 1\n"
-              "    5\n"
-              "Contents Constraint: tag = [UNIVERSAL 4] primitive; length = 3\n");
+              "    5\n");
 }
 
 } // namespace

@@ -136,12 +136,17 @@ TEST(BerTracesOfHolders, showWhatTheyHold)
                                             t.field("any", t.any(), &Envelope::any)}));
     World world(t, vyrLinkBer, vyrLinkDer);
     vyrSetDecodingFlags(&world, DEBUGPDU);
-    EXPECT_EQ(printedBy(world,
-                        [&] {
-                            const Octets input = hex("30 10  A1 04 04 02 01 02  82 01 07  04 03 02 01 08  05 00");
-                            EXPECT_TRUE(world.decode<Envelope>(VYR_DER, input)) << world.message();
-                        }),
-              R"(Envelope SEQUENCE: tag = [UNIVERSAL 16] constructed; length = 16
+    std::string encoding;
+    const Octets input = hex("30 10  A1 04 04 02 01 02  82 01 07  04 03 02 01 08  05 00");
+    const std::string decoding = printedBy(world, [&] {
+        const auto envelope = world.decode<Envelope>(VYR_DER, input);
+        ASSERT_TRUE(envelope) << world.message();
+        // The encoder writes definite lengths from the end, and contained values before what holds them.
+        vyrSetEncodingFlags(&world, DEBUGPDU);
+        encoding = printedBy(world, [&] { EXPECT_EQ(world.encode(VYR_DER, *envelope), input); });
+    });
+    EXPECT_EQ(encoding, decoding);
+    EXPECT_EQ(decoding, R"(Envelope SEQUENCE: tag = [UNIVERSAL 16] constructed; length = 16
   letter : tag = [1] constructed; length = 4
     Letter CHOICE
       text OCTET STRING: tag = [UNIVERSAL 4] primitive; length = 2
