@@ -354,10 +354,11 @@ TEST_F(Relations, HoldNoMemoryOfALargeMessageForGood)
     const Octets letter = hex("04 0A 30 08 A0 03 02 01 05 02 01 01"), unknown = hex("04 0A 30 08 A0 03 02 01 05 02 01 09");
     EXPECT_TRUE(decode(letter, 0)) << world.message();
     const HeapUse heap{world};
+    constexpr long most = 1'000'000; // an empty array of the memory manager may keep 1 MiB
     EXPECT_TRUE(decode(letter, 15)) << world.message();
-    EXPECT_LT(heap.now(), 200'000);
+    EXPECT_LT(heap.now(), most);
     EXPECT_FALSE(decode(unknown, 15));
-    EXPECT_LT(heap.now(), 200'000);
+    EXPECT_LT(heap.now(), most);
 }
 
 // What is left over is no sibling.
