@@ -71,7 +71,7 @@ template <unsigned bits>
     storeTopOctets(text, last, count);
 }
 
-// As copyCharacters, where the codes are the characters, but the alphabet has gaps.
+// As copyRange, for an alphabet with gaps in which each character is its own code.
 template <unsigned bits>
 void copyOwnCodes(Decoder& decoder, const Alphabet& alphabet, Bit bit, std::uint8_t* text, std::size_t count)
 {

@@ -483,11 +483,10 @@ class CallsDeathTest : public Calls
 protected:
     // That style starts the program anew, which a program in an emulator can't do.
     CallsDeathTest() { testing::FLAGS_gtest_death_test_style = std::getenv("VYR_TESTS_EMULATED") ? "fast" : "threadsafe"; }
-};
 
-TEST_F(CallsDeathTest, AFaultOutsideOfCallsKillsTheProgram)
-{
-    const auto faultBesideACall = [] {
+    // While another thread is in a call that traps.
+    static void faultBesideACall()
+    {
         std::barrier begun{2};
         std::jthread other{[&] {
             CallWorld theirs;
@@ -498,7 +497,11 @@ TEST_F(CallsDeathTest, AFaultOutsideOfCallsKillsTheProgram)
         }};
         begun.arrive_and_wait();
         read(badPointer);
-    };
+    }
+};
+
+TEST_F(CallsDeathTest, AFaultOutsideOfCallsKillsTheProgram)
+{
     EXPECT_EXIT(withoutSanitizer(faultBesideACall), testing::KilledBySignal(SIGSEGV), "");
 }
 
@@ -532,16 +535,7 @@ TEST_F(CallsDeathTest, ACrashIsReportedOnce)
             sigaction(SIGSEGV, &reporter, &beforeReporter);
         });
         world.trap([](Call&) {});
-        std::barrier begun{2};
-        std::jthread other{[&] {
-            CallWorld theirs;
-            theirs.trap([&](Call&) {
-                begun.arrive_and_wait();
-                pause();
-            });
-        }};
-        begun.arrive_and_wait();
-        read(badPointer);
+        faultBesideACall();
     };
     EXPECT_EXIT(withoutSanitizer(crash), testing::KilledBySignal(SIGSEGV), "");
 }
