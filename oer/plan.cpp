@@ -127,7 +127,7 @@ private:
     {
         Component component{plan, &types_[plan.type->index], plan.type->entry};
         component.hasPreambleBit = plan.isOptional || plan.isRemoved;
-        component.isPlain = !plan.mayBeAbsent && !plan.isRemoved && !plan.isReferenced;
+        component.isAlwaysRead = !plan.mayBeAbsent && !plan.isRemoved && !plan.isReferenced;
         return component;
     }
 

@@ -25,7 +25,7 @@ struct Component : ComponentPlan
     std::uint16_t tag;         // of an alternative, class << 14 | number
     bool hasTag;               // else the alternative is a CHOICE, and the tag is that of its own alternative
     bool hasPreambleBit;       // in the root or in its group
-    bool isPlain;              // always there, and no relation refers to it
+    bool isAlwaysRead;         // always there, and no relation refers to it
 };
 
 // The root of a SEQUENCE, or an extension addition group, which is encoded like one (X.696 16.5).

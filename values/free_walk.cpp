@@ -84,11 +84,11 @@ struct Address
     const std::uint8_t* address;
 };
 
-// isPlain: handles are addresses, and there is no set of blocks to be kept.
-template <class Parts, bool isPlain>
+// hasPlainHandles: handles are addresses, and there is no set of blocks to be kept.
+template <class Parts, bool hasPlainHandles>
 class FreeingWalk
 {
-    using Access = std::conditional_t<isPlain, Address, Locked>;
+    using Access = std::conditional_t<hasPlainHandles, Address, Locked>;
 
 public:
     FreeingWalk(VyrGlobal& world, const VyrControlTable& table, Visit visit, const VyrPointerSet* kept)
@@ -300,7 +300,7 @@ private:
     }
 
     static void* pointerAt(const std::uint8_t* place) { return load<void*>(place); }
-    bool isKept(const void* handle) const { return !isPlain && kept_ && contains(kept_, handle); }
+    bool isKept(const void* handle) const { return !hasPlainHandles && kept_ && contains(kept_, handle); }
     void visit(void* handle) { visit_(&world_, handle); }
 
     void visitData(const TypePlan& type, void* data)

@@ -1,6 +1,6 @@
 #include "ber/decode/capture.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 struct Skipping
@@ -71,4 +71,4 @@ Encoding keepInObject(Decoder& decoder, Header header, Octets head)
     return {moving.object, static_cast<std::uint32_t>(moving.length)};
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -7,7 +7,7 @@
 #include "ber/decode/decoder.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 inline constexpr std::array<std::uint8_t, 2> endOfContents{};
 
@@ -62,4 +62,4 @@ inline Encoding keepElement(Decoder& decoder, Header header)
 // The same in an object of the memory manager, which may leave the octets where they are.
 Encoding keepInObject(Decoder& decoder, Header header, Octets head);
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

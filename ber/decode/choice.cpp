@@ -4,7 +4,7 @@
 #include "core/primitives/integers.hpp"
 #include "core/table/tag_lookup.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 void select(Decoder& decoder, const Type& type, std::uint8_t* value, const Component& alternative)
@@ -57,9 +57,9 @@ bool isBeforeAdditions(const Decoder& decoder, const Type& type, Header header)
     if (number == 0) number = findTag(decoder.table.tags, type.entry->subKind, header.tag());
     if (number == 0) {
         readUnknown(decoder, type, header, value, *part);
-    } else if (const Component& alternative = type.berComponents[number - 1]; alternative.isSpecial) [[unlikely]] {
+    } else if (const Component& alternative = type.berComponents[number - 1]; alternative.isRemovedOrReferenced) [[unlikely]] {
         if (!alternative.isRemoved) select(decoder, type, value, alternative);
-        readSpecialPart(decoder, alternative, header, value, *part);
+        readRemovedOrReferenced(decoder, alternative, header, value, *part);
     } else {
         select(decoder, type, value, alternative);
         readPart(decoder, alternative, header, value, *part);
@@ -90,4 +90,4 @@ Reader* choiceReader(const Type& type)
     return type.tags.empty() ? readUntagged<readAlternative> : readTagged<readAlternative>;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

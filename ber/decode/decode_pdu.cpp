@@ -9,7 +9,7 @@
 namespace vyr {
 namespace {
 
-using namespace ber::decoding;
+using namespace ber::decode;
 
 bool hasPduTags(const VyrGlobal& world) { return world.walkTable->pduTagList >= 0; }
 

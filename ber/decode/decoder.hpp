@@ -32,7 +32,7 @@
 #include "core/base/errors.hpp"
 #include "vyr/flags.h"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 // Reads the tags of a type one by one, then its contents. For types with more than two tags, for deferred types with more than
 // one, and for every value of a traced call.
@@ -155,4 +155,4 @@ private:
 
 inline TracedTag tracedTag(Header header) { return {header.tag(), static_cast<std::int32_t>(header.length())}; }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

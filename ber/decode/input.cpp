@@ -5,7 +5,7 @@
 #include "coder/decode/budgets.hpp"
 #include "core/base/errors.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 // ---- Unusual headers, and those that span blocks ----
 
@@ -136,4 +136,4 @@ std::uint64_t Input::countToEndOfContents() const
     return unknownCount;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -19,7 +19,7 @@
 #include "core/base/access.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 using Octets = std::span<const std::uint8_t>;
 
@@ -296,4 +296,4 @@ private:
     std::uint64_t behind_; // octets that the enclosing encoding has left behind this one
 };
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -10,7 +10,7 @@
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // ---- Numbers of any length. After a message that returns, the result is a substitute ----
@@ -133,4 +133,4 @@ void readHugeInteger(Decoder& decoder, const Type& type, Header header, std::uin
     placeString(decoder, type, place, octets);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

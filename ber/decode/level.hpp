@@ -20,7 +20,7 @@
 #include "coder/decode/relations.hpp"
 #include "core/call/frame.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 // A scope guard that is destroyed by end() and by nothing else. For guards whose work a failure makes needless.
 template <class Guard>
@@ -107,4 +107,4 @@ Reader* scoped(const Type& type)
     return needsScope(type) ? readInScope<readInPlace> : readInPlace;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

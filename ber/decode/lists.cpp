@@ -5,7 +5,7 @@
 #include "ber/decode/level.hpp"
 #include "coder/decode/placed_list.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // The most elements that are kept: as many as there is room for, and as the application or else the type's bound allows.
@@ -115,4 +115,4 @@ Reader* listReader(const Type& type)
     return PlainArray::isFormOf(type) && type.form == Form::pointer ? readInForm<PlainArray> : readInAnyForm;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

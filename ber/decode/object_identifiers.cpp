@@ -7,7 +7,7 @@
 #include "coder/decode/placed_list.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // X.690 8.19.2: subidentifiers are in base 128, the top bit set in every octet but the last.
@@ -80,4 +80,4 @@ Reader* arcsReader(const Type& type)
     return isArrayOfArcs(type) && type.capacity <= type.mostArcs ? readArrayOfArcs : readArcs;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -16,7 +16,7 @@
 #include "core/primitives/integers.hpp"
 #include "vyr/values.h"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // ---- Where encodings are kept ----
@@ -128,7 +128,7 @@ void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
 // Fast path for a length and a pointer in place.
 void readUntaggedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    const bool isPlain = std::uint64_t{header.length()} + Input::longestHeader < type.storageLengths && decoder.isPlain();
+    const bool isPlain = std::uint64_t{header.length()} + Input::longestHeader < type.storageLengths && decoder.linksDirectly();
     const Octets octets = isPlain ? decoder.input.wholeElement(header) : Octets{};
     if (octets.empty()) [[unlikely]]
         return readAny(decoder, type, header, place);
@@ -273,4 +273,4 @@ Reader* anyReader(const Type& type)
     return type.hasAnyTag && type.storage == Storage::counted && !type.mayBeObject ? readUntaggedAny : readAny;
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

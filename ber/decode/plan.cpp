@@ -9,7 +9,7 @@
 #include "core/table/fields.hpp"
 #include "core/table/types.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 void readNothing(Decoder& decoder, const Type&, Header, std::uint8_t*) { raise(decoder.world, Row::impossible, 4); }
@@ -130,8 +130,8 @@ private:
         if (isMatched && type.outermostTag != 0) component.tag = type.outermostTag;
         component.isUntaggedChoice = isMatched && type.tags.empty() && type.family == Family::choice;
         component.hasAnyTag = isMatched && type.hasAnyTag;
-        component.isSpecial = plan.isRemoved || plan.isReferenced;
-        if (isMatched && !component.isSpecial) component.identifier = type.identifier;
+        component.isRemovedOrReferenced = plan.isRemoved || plan.isReferenced;
+        if (isMatched && !component.isRemovedOrReferenced) component.identifier = type.identifier;
         component.mayBeLeftOut = mayBeLeftOut(*plan.field);
         component.setsDefault = needsSetDefault(plan);
         return component;
@@ -164,4 +164,4 @@ const Type* makeTypes(PlanMaker& maker) { return Planner{maker}.run(); }
 
 const Type* typesOf(VyrGlobal& world) { return coderPlan<makeTypes>(world, PlanSlot::berDecoder); }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -8,7 +8,7 @@
 #include "ber/decode/input.hpp"
 #include "core/table/plan.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 class Decoder;
 struct Component;
@@ -52,12 +52,12 @@ struct Component : ComponentPlan
     static constexpr std::uint32_t noTag = 0x10000; // equals no header's
 
     const Type* ber;
-    const VyrTypeEntry* entry; // of that type
-    Identifier identifier;     // that of its type, unless it is special or the holder of unknown additions
-    std::uint32_t tag = noTag; // the outermost, unless the component is removed or the holder of unknown additions
-    bool isUntaggedChoice;     // its element has the tag of an alternative
-    bool hasAnyTag;            // an untagged ANY or open type
-    bool isSpecial;            // removed, or referenced by a component relation
+    const VyrTypeEntry* entry;  // of that type
+    Identifier identifier;      // that of its type, unless it is special or the holder of unknown additions
+    std::uint32_t tag = noTag;  // the outermost, unless the component is removed or the holder of unknown additions
+    bool isUntaggedChoice;      // its element has the tag of an alternative
+    bool hasAnyTag;             // an untagged ANY or open type
+    bool isRemovedOrReferenced; // the latter by a component relation
     bool mayBeLeftOut;
     bool setsDefault;  // when it is left out; not for a DEFAULT value that is all zeros
     bool mayEndBefore; // SEQUENCE: the encoding is complete without this component and those after it
@@ -78,4 +78,4 @@ constexpr bool isDeferred(const TypePlan& type)
 // By type index.
 const Type* typesOf(VyrGlobal& world);
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -9,7 +9,7 @@
 
 #include "ber/decode/decoder.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 Reader readExplicitTag;                                                // tags.cpp
 Reader* integerReader(const VyrControlTable& table, const Type& type); // integers.cpp, also for ENUMERATED
@@ -32,4 +32,4 @@ Reader* listReader(const Type& type);
 // stays.
 std::span<const std::uint16_t> tagsAround(Decoder& decoder, const Type& deferred);
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -9,7 +9,7 @@
 #include "core/model/pieces.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 class SegmentedString
@@ -142,4 +142,4 @@ void readSegmentedString(Decoder& decoder, const Type& type, Header header, std:
     string.finish();
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -10,7 +10,7 @@
 #include "core/table/tag_lookup.hpp"
 #include "vyr/world_block.h"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 bool beginsWith(const Component& component, std::uint16_t tag)
@@ -259,4 +259,4 @@ Reader* sequenceReader(const Type& type)
     return type.holder ? scoped<readSequenceWithHolder>(type) : scoped<readSequence>(type);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -5,7 +5,7 @@
 #include "core/table/fields.hpp"
 #include "core/table/tag_lookup.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // A bit for each component that has come, by its number.
@@ -149,4 +149,4 @@ Reader* setReader(const Type& type)
     return type.holder || Seen::isLarge(type) ? scoped<readSetWithMemory>(type) : scoped<readSet>(type);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

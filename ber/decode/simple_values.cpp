@@ -9,7 +9,7 @@
 #include "core/model/facts.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
@@ -62,4 +62,4 @@ void readReal(Decoder& decoder, const Type& type, Header header, std::uint8_t* p
     storeReal(decoder.world, target.at(), static_cast<int>(type.size), number);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -9,7 +9,7 @@
 #include "core/primitives/integers.hpp"
 #include "core/primitives/utf8.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // Puts the segments of a string together.
@@ -169,4 +169,4 @@ void readObject(Decoder& decoder, const Type& type, Header header, std::uint8_t*
     store<void*>(target.at() + type.dataOffset, object);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

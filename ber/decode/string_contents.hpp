@@ -18,7 +18,7 @@
 #include "core/table/constraint_nodes.hpp"
 #include "core/table/kind.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 struct StringContents
 {
@@ -139,4 +139,4 @@ StringObject moveToObject(Decoder& decoder, const Type& type, Header header);
 // The same for a value of length and pointer.
 [[gnu::cold]] void readObject(Decoder& decoder, const Type& type, Header header, std::uint8_t* place);
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -6,7 +6,7 @@
 #include "ber/decode/string_contents.hpp"
 #include "coder/decode/containing.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 void checkText(Decoder& decoder, const Type& type, Octets text)
@@ -62,7 +62,7 @@ void readUnboundedFixed(Decoder& decoder, const Type&, Header, std::uint8_t*) { 
 // A primitive encoding that lies in the window, breaks no bound and fits its length field.
 bool isPlain(const Decoder& decoder, const Type& type, Header header, const std::uint8_t* place, std::uint64_t units)
 {
-    return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.isPlain();
+    return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.linksDirectly();
 }
 
 bool hasNoNul(Octets text) { return !hasNul(text.data(), text.size()); }
@@ -161,4 +161,4 @@ void readContaining(Decoder& decoder, const Type& type, Header header, std::uint
     });
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

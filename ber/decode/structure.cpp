@@ -2,9 +2,9 @@
 
 #include "ber/decode/capture.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
-void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part)
+void readRemovedOrReferenced(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part)
 {
     if (component.isRemoved) {
         const OutsideParts outside{part};
@@ -51,4 +51,4 @@ void Mismatches::keep(Header header)
     kept->add(encoding.handle, encoding.length);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -8,7 +8,7 @@
 #include "coder/decode/kept_additions.hpp"
 #include "core/model/defaults.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 
 // Calls the routine of a component or alternative, with part as its frame. Not for removed ones.
 [[gnu::always_inline]] inline void readPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value,
@@ -18,16 +18,16 @@ namespace vyr::ber::decoding {
     decoder.read(*component.ber, header, value + component.offset);
 }
 
-// The same where Component::isSpecial. A removed one is reported and skipped; the place of a referenced one is noted for the
-// component relations.
-void readSpecialPart(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part);
+// The same where Component::isRemovedOrReferenced. A removed one is reported and skipped; the place of a referenced one is
+// noted for the component relations.
+void readRemovedOrReferenced(Decoder& decoder, const Component& component, Header header, std::uint8_t* value, Frame& part);
 
 [[gnu::always_inline]] inline void readComponent(Decoder& decoder, const Component& component, Header header,
                                                  std::uint8_t* value, Frame& part)
 {
-    if (component.isSpecial) [[unlikely]] {
+    if (component.isRemovedOrReferenced) [[unlikely]] {
         if (!component.isRemoved) component.markPresent(value);
-        return readSpecialPart(decoder, component, header, value, part);
+        return readRemovedOrReferenced(decoder, component, header, value, part);
     }
     component.markPresent(value);
     readPart(decoder, component, header, value, part);
@@ -65,4 +65,4 @@ protected:
     Kept* const kept_;
 };
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -6,7 +6,7 @@
 #include "core/memory/locked.hpp"
 #include "core/model/facts.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 using Tags = std::span<const std::uint16_t>;
@@ -96,4 +96,4 @@ void Decoder::traceKept(const VyrTypeEntry& type, Header header, void* block, st
     trace->encoding({type, tags, header.constructed()}, {octets.at(), length});
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -7,7 +7,7 @@
 #include "values/time/iso_time.hpp"
 #include "values/time/struct_reader.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 // In VyrGlobal.compatFlags.
@@ -74,4 +74,4 @@ void readClockTime(Decoder& decoder, const Type& type, Header header, std::uint8
     if (const auto wrong = findFieldFault(fieldsOf(time))) report(world, wrong->row, wrong->value);
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -5,7 +5,7 @@
 #include "core/primitives/integers.hpp"
 #include "core/primitives/utf8.hpp"
 
-namespace vyr::ber::decoding {
+namespace vyr::ber::decode {
 namespace {
 
 std::uint64_t countCharacters(Decoder& decoder, Octets octets, int width, bool isUtf8)
@@ -43,4 +43,4 @@ void readWideString(Decoder& decoder, const Type& type, Header header, std::uint
                 [&](std::uint8_t* data) { storeCharacters(decoder, octets, width, isUtf8, data); });
 }
 
-} // namespace vyr::ber::decoding
+} // namespace vyr::ber::decode

@@ -113,7 +113,7 @@ template <Order order>
 void putPointed(Encoder<order>& encoder, const Type& type, const std::uint8_t* place)
 {
     const std::uint8_t* const value = loadPointer(place);
-    if (!value || !encoder.isPlain) return putMapped(encoder, type, place);
+    if (!value || !encoder.hasPlainHandles) return putMapped(encoder, type, place);
     type.writeValue(encoder, type, value);
 }
 

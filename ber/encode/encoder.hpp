@@ -82,7 +82,7 @@ struct Context
     BerTrace* const trace;
     const Type* const types = typesOf(world);
     const bool isCanonical = world.encRules == VYR_DER || world.encRules == VYR_CER;
-    const bool isPlain = memory::plainHandles(world); // pointers in values are addresses
+    const bool hasPlainHandles = memory::plainHandles(world); // pointers in values are addresses
 };
 
 template <Order order>

@@ -83,7 +83,7 @@ void writeArray(Encoder<order>& encoder, const Type& type, const std::uint8_t* v
 
 void writeLinked(Encoder<Order::forward>& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (!encoder.isPlain) return writeAnyForm(encoder, type, value);
+    if (!encoder.hasPlainHandles) return writeAnyForm(encoder, type, value);
     std::uint64_t count = 0;
     if (needsCount(encoder, type))
         for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
@@ -97,7 +97,7 @@ void writeLinked(Encoder<Order::forward>& encoder, const Type& type, const std::
 // others on the memory manager's stack.
 void writeLinked(Encoder<Order::backward>& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (!encoder.isPlain) return writeAnyForm(encoder, type, value);
+    if (!encoder.hasPlainHandles) return writeAnyForm(encoder, type, value);
     std::array<const std::uint8_t*, 32> first;
     std::size_t count = 0;
     for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node), ++count) {

@@ -99,8 +99,8 @@ const Type* makeTypes(PlanMaker& maker)
     const std::span<Component> components = maker.forComponents<Component>();
     for (const ComponentPlan& plan : maker.plan.components) {
         Component& component = components[maker.plan.indexOf(plan)] = {plan, &types[plan.type->index], plan.type->entry};
-        component.isSpecial = plan.hasDefault || plan.isRemoved || plan.holdsUnknown;
-        component.isAlwaysSent = !component.isSpecial && !plan.mayBeAbsent;
+        component.mayBeSkipped = plan.hasDefault || plan.isRemoved || plan.holdsUnknown;
+        component.isAlwaysSent = !component.mayBeSkipped && !plan.mayBeAbsent;
         if (plan.isRemoved) component.mayBeAbsent = false; // so that isPresent reads nothing of it
     }
     for (const TypePlan& plan : maker.plan.types) {

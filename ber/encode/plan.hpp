@@ -49,7 +49,7 @@ struct Component : ComponentPlan
 {
     const Type* ber;
     const VyrTypeEntry* entry; // of that type
-    bool isSpecial;            // has a DEFAULT, is removed, or holds unknown extensions
+    bool mayBeSkipped;         // has a DEFAULT, is removed, or holds unknown extensions
     bool isAlwaysSent;         // is neither special nor ever absent
 };
 

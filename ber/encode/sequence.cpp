@@ -20,7 +20,8 @@ namespace {
 
 // False when it is left out.
 template <bool isSorted, Order order>
-[[gnu::noinline]] bool putSpecial(Encoder<order>& encoder, const Component& component, const std::uint8_t* value, Frame& part)
+[[gnu::noinline]] bool putUnlessSkipped(Encoder<order>& encoder, const Component& component, const std::uint8_t* value,
+                                        Frame& part)
 {
     if (component.isRemoved || !isSupplied(component, value)) return false;
     if (encoder.isCanonical && component.hasDefault && equalsDefault(encoder.world, component, value)) return false;
@@ -40,8 +41,8 @@ template <bool isSorted, Order order>
         const Component& component = order == Order::forward ? *first++ : *--last;
         if (!component.isAlwaysSent) {
             if (!component.isPresent(value)) continue;
-            if (component.isSpecial) {
-                if (putSpecial<isSorted>(encoder, component, value, part) && isSorted) encoder.out.endPart();
+            if (component.mayBeSkipped) {
+                if (putUnlessSkipped<isSorted>(encoder, component, value, part) && isSorted) encoder.out.endPart();
                 continue;
             }
         }

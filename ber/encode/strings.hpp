@@ -37,7 +37,7 @@ PlainData plainData(const Context& context, const Type& type, const std::uint8_t
         return {length < type.allowedLengths ? value : nullptr, static_cast<std::size_t>(length)};
     }
     const std::uint64_t units = loadUnsigned(value, type.lengthWidth);
-    if (units >= type.allowedLengths || (form == Form::pointer && !context.isPlain)) return {};
+    if (units >= type.allowedLengths || (form == Form::pointer && !context.hasPlainHandles)) return {};
     const std::uint8_t* const place = value + type.dataOffset;
     return {form == Form::pointer ? loadPointer(place) : place, static_cast<std::size_t>(units)};
 }

@@ -21,7 +21,7 @@ using Arc = std::uint32_t;
     const auto fitsTwoOctets = [](Arc arc) { return arc <= UINT16_MAX; };
     if (width != 4 && width != 8 && (width != 2 || !std::ranges::all_of(arcs, fitsTwoOctets))) return false;
 
-    if (PlainNodes::isFormOf(type) && builder.isPlain()) {
+    if (PlainNodes::isFormOf(type) && builder.linksDirectly()) {
         std::uint8_t* last = place;
         for (const Arc arc : arcs) {
             last = PlainNodes::append(builder, type, place, last);

@@ -33,7 +33,7 @@ public:
     // For a type of this form. True also draws the array's size from the call's budget.
     static bool admits(ValueBuilder& builder, const TypePlan& type, const std::uint8_t* place, std::uint64_t count)
     {
-        return count < type.safeLengths && place && builder.isPlain() &&
+        return count < type.safeLengths && place && builder.linksDirectly() &&
                (type.form != Form::pointer || mayAllocateAhead(builder.world, count * type.stride));
     }
 
@@ -70,7 +70,7 @@ public:
     }
     static bool admits(const ValueBuilder& builder, const TypePlan&, const std::uint8_t*, std::uint64_t)
     {
-        return builder.isPlain();
+        return builder.linksDirectly();
     }
 
     PlainNodes(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::uint64_t)
@@ -119,7 +119,7 @@ public:
         : builder_{builder}, type_{type}, place_{place}, outer_{builder.block}
     {
         const std::size_t size = static_cast<std::size_t>(count) * type.stride;
-        if (type.form == Form::pointer && count < type.safeLengths && builder.isPlain() &&
+        if (type.form == Form::pointer && count < type.safeLengths && builder.linksDirectly() &&
             mayAllocateAhead(builder.world, size)) {
             left_ = places_ = count;
             if (count == 0) return;
@@ -128,7 +128,7 @@ public:
         } else if (type.form == Form::varying && place && !type.isPointer) {
             next_ = place + type.dataOffset;
             left_ = places_ = type.capacity;
-        } else if (PlainNodes::isFormOf(type) && builder.isPlain()) {
+        } else if (PlainNodes::isFormOf(type) && builder.linksDirectly()) {
             next_ = place;
             left_ = places_ = 0;
         } else if (count == unknownCount && isPlainPointer()) {
@@ -181,7 +181,7 @@ private:
     };
 
     // The count lies in place, the elements behind a pointer, and their block needs no mapping.
-    bool isPlainPointer() const { return type_.form == Form::pointer && type_.safeLengths != 0 && builder_.isPlain(); }
+    bool isPlainPointer() const { return type_.form == Form::pointer && type_.safeLengths != 0 && builder_.linksDirectly(); }
 
     void begin(std::uint64_t count);
     void beginGrowing();

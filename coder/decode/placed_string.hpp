@@ -27,7 +27,7 @@ namespace vyr {
 // Whether a string of this length can be placed without further checks.
 inline bool isPlainString(const ValueBuilder& builder, const TypePlan& type, const std::uint8_t* place, std::uint64_t units)
 {
-    return units < type.storageLengths && place && builder.isPlain();
+    return units < type.storageLengths && place && builder.linksDirectly();
 }
 
 namespace detail {

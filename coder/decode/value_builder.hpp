@@ -58,7 +58,7 @@ public:
     }
 
     // Handles are addresses, and blocks belong to the value. Only then may linkPlain and linkZeroed stand in for link.
-    bool isPlain() const { return !isMapped && !inCallMemory; }
+    bool linksDirectly() const { return !isMapped && !inCallMemory; }
     std::uint8_t* linkPlain(std::uint8_t* cell, std::size_t size)
     {
         void* const block = memory::allocUnset(world, size);
@@ -75,7 +75,7 @@ public:
     // Allocates an uninitialised block and stores its pointer in cell (nullptr: the root). It is writable until endAccess.
     [[gnu::always_inline]] Block link(std::uint8_t* cell, std::size_t size)
     {
-        if (!isPlain()) [[unlikely]]
+        if (!linksDirectly()) [[unlikely]]
             return linkSlowPath(cell, size);
         auto* const at =
             cell ? linkPlain(cell, size) : static_cast<std::uint8_t*>(root = memory::allocUnset(world, size, true));

@@ -45,12 +45,6 @@ constexpr bool mayBeLeftOut(const VyrFieldEntry& field)
     return (field.flags & (VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT)) != 0;
 }
 
-// Whether a component needs more than the coding of its value: it may be absent, has a DEFAULT, or a relation refers to it.
-constexpr bool isSpecial(const VyrFieldEntry& field)
-{
-    return (field.flags & (VYR_FIELD_MAY_BE_ABSENT | VYR_FIELD_DEFAULT | VYR_FIELD_REFERENCED)) != 0;
-}
-
 // The component or alternative that holds unknown extensions; nullptr when the type or the table does not keep them.
 const VyrFieldEntry* unknownHolder(const VyrControlTable& table, const VyrTypeEntry& type);
 

@@ -39,7 +39,7 @@ namespace {
 template <class Field>
 [[gnu::noinline]] void storePointed(Decoder& decoder, const Type& type, std::uint8_t* place, std::uint64_t number)
 {
-    if (!decoder.isPlain() || type.size != sizeof(Field)) [[unlikely]]
+    if (!decoder.linksDirectly() || type.size != sizeof(Field)) [[unlikely]]
         return storeNumber(decoder, type, place, number, type.isSentSigned, Row::integerTooLong);
     store<Field>(decoder.linkPlain(place, sizeof(Field)), static_cast<Field>(number));
 }

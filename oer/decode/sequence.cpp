@@ -66,7 +66,7 @@ struct Components
     [[gnu::always_inline]] void readMembers(const Members& members, Preamble& preamble, Frame& part) const
     {
         for (const Component& member : members.components) {
-            if (member.isPlain)
+            if (member.isAlwaysRead)
                 readValue(member, part);
             else if (!member.hasPreambleBit || preamble.next())
                 readPresent(member, part);
@@ -223,7 +223,7 @@ ReadRoutine* fastSequenceReader(const Type& type)
     if (!type.layout || RelationScope::isNeeded(*type.entry) || !hasShortPreamble(type)) return nullptr;
     const Layout& layout = *type.layout;
     const bool isAllMandatory = !type.isExtensible && layout.additions.empty() && layout.root.preambleBits == 0 &&
-                                std::ranges::all_of(layout.root.components, &Component::isPlain);
+                                std::ranges::all_of(layout.root.components, &Component::isAlwaysRead);
     return isAllMandatory ? untracedReader<readMandatory>(type) : untracedReader<readWith<ShortBitmap>>(type);
 }
 

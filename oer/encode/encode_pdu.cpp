@@ -14,7 +14,7 @@ using namespace oer;
     InnerLengths lengths{world};
     Encoder encoder{world, call.blocks, typesOf(world), lengths};
     encoder.trace = trace;
-    if (trace) encoder.isPlain = false;
+    if (trace) encoder.hasFastPaths = false;
     encoder.write(typeOf(world, encoder.types, *call.type), call.place);
     if (encoder.out.written() == 0) encoder.out.put(std::uint8_t{0}); // an encoding is never empty
     return encoder.out.finish();

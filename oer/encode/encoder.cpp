@@ -42,7 +42,7 @@ void Encoder::putRepeated(std::uint8_t octet, std::uint64_t count)
 void oer::writePointed(Encoder* encoder, const Type* type, const void* place)
 {
     const std::uint8_t* const value = loadPointer(place);
-    value && encoder->isPlain ? type->writeValue(encoder, type, value) : writeMapped(encoder, type, place);
+    value && encoder->hasFastPaths ? type->writeValue(encoder, type, value) : writeMapped(encoder, type, place);
 }
 
 void oer::raiseUnreadable(Encoder& encoder, const Piece& data)

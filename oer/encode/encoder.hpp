@@ -36,7 +36,7 @@ struct VyrOerEncoder
     using Type = vyr::oer::Type;
 
     VyrOerEncoder(VyrGlobal& world, vyr::OutputBlocks& blocks, const Type* types, vyr::oer::InnerLengths& lengths)
-        : out{world, blocks}, world{world}, types{types}, isPlain{vyr::memory::plainHandles(world)}, lengths_{lengths}
+        : out{world, blocks}, world{world}, types{types}, hasFastPaths{vyr::memory::plainHandles(world)}, lengths_{lengths}
     {
     }
 
@@ -87,7 +87,7 @@ struct VyrOerEncoder
     }
 
     // Whether a short value can be written at once: there is room, no trace, and handles are addresses.
-    bool isReady() const { return isPlain && out.hasReserve(); }
+    bool isReady() const { return hasFastPaths && out.hasReserve(); }
 
     bool has(std::uint32_t flag) const { return (world.encFlags & flag) != 0; }
     vyr::Value valueOf(const Type& type, const std::uint8_t* value) const { return {world, *type.entry, value}; }
@@ -96,7 +96,7 @@ struct VyrOerEncoder
     VyrGlobal& world;
     const Type* const types;
     vyr::oer::Trace* trace = nullptr;
-    bool isPlain;              // the fast paths may be taken: handles are addresses, and the call is not traced
+    bool hasFastPaths;         // the fast paths may be taken: handles are addresses, and the call is not traced
     bool isTagWritten = false; // set by a CHOICE for its untagged CHOICE alternative, which shares the tag
 
 private:

@@ -54,8 +54,8 @@ template <class PutEach>
 
 void writeList(Encoder& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (type.links != Links::none && encoder.isPlain) return putLinkedList(encoder, type, value);
-    if (type.safeLengths == 0 || !encoder.isPlain) return putListSlowPath(encoder, type, value);
+    if (type.links != Links::none && encoder.hasFastPaths) return putLinkedList(encoder, type, value);
+    if (type.safeLengths == 0 || !encoder.hasFastPaths) return putListSlowPath(encoder, type, value);
     const std::uint64_t count = loadUnsigned(value, type.lengthWidth);
     const std::uint8_t* element = value + type.dataOffset;
     if (type.form == Form::pointer) element = loadPointer(element);

@@ -15,7 +15,7 @@ Bit notSupported(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*) { d
 // For values without components. No note points into their block, so it needs no Target.
 Bit readPointedLeaf(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
-    if (!decoder.builder.isPlain()) [[unlikely]]
+    if (!decoder.builder.linksDirectly()) [[unlikely]]
         return readPointed(decoder, type, bit, place);
     return type.readValue(decoder, type, bit, decoder.builder.linkZeroed(place, type.size));
 }

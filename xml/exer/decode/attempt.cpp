@@ -9,7 +9,7 @@
 #include "vyr/link.h"
 #include "xml/exer/decode/collected_list.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 BlockLog& logFor(Decoder& decoder)
@@ -111,4 +111,4 @@ void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* plac
     constrain(&world, static_cast<int>(type.plan->index), place, world.controlTable);
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -21,7 +21,7 @@
 #include "core/world/program_settings.hpp"
 #include "xml/exer/decode/decoder.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 class Attempt
 {
@@ -86,4 +86,4 @@ private:
 // Inside an attempt: fails it when the value at the place violates the constraints of its type.
 void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* place);
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

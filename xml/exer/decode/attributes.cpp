@@ -3,7 +3,7 @@
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/structure.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 using State = xml::Attribute::State;
@@ -85,4 +85,4 @@ void Structure::passUnknown(xml::Attribute& attribute)
     if (type_.holder) keepUnknown(attributeText(decoder_, attribute));
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

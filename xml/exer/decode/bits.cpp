@@ -8,7 +8,7 @@
 #include "xml/text/digit_reading.hpp"
 #include "xml/text/type_names.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 class BitsReader
@@ -139,9 +139,9 @@ private:
 };
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 void _vyr_dex_unbnd_bit(VyrExerDecFrame* frame)
 {
-    if (!vyr::dex::takesDefault(*frame)) vyr::dex::BitsReader{*frame}.read();
+    if (!vyr::exer::decode::takesDefault(*frame)) vyr::exer::decode::BitsReader{*frame}.read();
 }

@@ -6,7 +6,7 @@
 #include "core/memory/manager.hpp"
 #include "vyr/world_block.h"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 BlockLog::BlockLog(VyrGlobal& world) : table_{*world.memMgr}, manager_{world.memMgr}, blocks_{world}
 {
@@ -54,4 +54,4 @@ void BlockLog::freeTo(VyrGlobal& world, std::size_t size)
     }
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -14,7 +14,7 @@
 #include "coder/scratch.hpp"
 #include "vyr/memory_manager.h"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 class BlockLog
 {
@@ -48,4 +48,4 @@ private:
     bool inCallMemory_ = false;
 };
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

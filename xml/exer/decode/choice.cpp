@@ -10,7 +10,7 @@
 #include "xml/exer/decode/parts.hpp"
 #include "xml/text/digit_reading.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 std::size_t alternativeCount(const Type& choice) { return choice.components().size() - (choice.holder != nullptr); }
@@ -336,10 +336,10 @@ private:
 };
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 void _vyr_dex_choice(VyrExerDecFrame* frame)
 {
-    vyr::dex::ChoiceReader reader{*frame};
+    vyr::exer::decode::ChoiceReader reader{*frame};
     frame->type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION) ? reader.readByType() : reader.readByElement();
 }

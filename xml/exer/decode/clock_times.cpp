@@ -4,7 +4,7 @@
 #include "xml/text/type_classes.hpp"
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_utc_time(VyrExerDecFrame* frame)
 {

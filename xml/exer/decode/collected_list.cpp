@@ -6,7 +6,7 @@
 #include "coder/decode/placed_list.hpp"
 #include "core/primitives/integers.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 std::uint8_t* CollectedList::add()
 {
@@ -52,4 +52,4 @@ void Order::add(Decoder& decoder, std::uint32_t index) const
         storeUnsigned(decoder.world, target.at(), type.lengthWidth, enumerator);
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

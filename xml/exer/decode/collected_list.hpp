@@ -10,7 +10,7 @@
 
 #include "xml/exer/decode/decoder.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 class CollectedList
 {
@@ -54,4 +54,4 @@ struct Order
     std::uint32_t first;
 };
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -7,7 +7,7 @@
 #include "xml/exer/decode/decoder.hpp"
 #include "xml/exer/name_tables.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 int pduNamed(const Decoder& decoder, const xml::Name& name)
@@ -59,7 +59,7 @@ int vyrExerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, st
 }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
 
@@ -76,7 +76,7 @@ void vyrLink_DExer(VyrGlobal* world, const VyrExerTable* table, std::uint16_t co
                        variantRoutines))
         return;
     world->block->exerTable = table;
-    world->block->exerDecode = dex::vyrExerDecodePDU;
+    world->block->exerDecode = exer::decode::vyrExerDecodePDU;
     publish(vyrTracePrinters[static_cast<int>(RulesFamily::exer)], printXerOerTrace);
     xml::Scanner::link();
 }

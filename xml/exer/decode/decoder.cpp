@@ -8,7 +8,7 @@
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/type_names.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 Decoder::Decoder(VyrGlobal& world, Input& input, std::uint32_t flags)
     : world{world},
@@ -68,4 +68,4 @@ void copyDefault(Decoder& decoder, const Type& type, std::uint8_t* place, const 
     copier.ownAt(entry, source, place);
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -29,7 +29,7 @@
 #include "xml/exer/decode/plan.hpp"
 #include "xml/scanner/scanner.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 class Decoder;
 class CollectedList;
@@ -45,26 +45,26 @@ enum FrameFlags : unsigned
     isTypeKnown = 0x20  // an enclosing CHOICE has handled the type identification attribute
 };
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 struct VyrExerDecFrame
 {
-    vyr::dex::Decoder& decoder;
-    const vyr::dex::Type& type;
-    std::uint8_t* place;                         // see ValueBuilder
-    vyr::xml::Tag* tag = nullptr;                // of the element whose content the value is; nullptr for attributes and items
-    unsigned flags = 0;                          // FrameFlags
-    vyr::dex::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
-    const vyr::dex::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
-    vyr::xml::Attribute* attribute = nullptr;    // for an item of ANY-ATTRIBUTES
-    const VyrExerDecFrame* around = nullptr;     // of an UNTAGGED value: that among whose elements its own stand
-    std::size_t part = 0;                        // index of the component that is being read
+    vyr::exer::decode::Decoder& decoder;
+    const vyr::exer::decode::Type& type;
+    std::uint8_t* place;          // see ValueBuilder
+    vyr::xml::Tag* tag = nullptr; // of the element whose content the value is; nullptr for attributes and items
+    unsigned flags = 0;           // FrameFlags
+    vyr::exer::decode::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
+    const vyr::exer::decode::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
+    vyr::xml::Attribute* attribute = nullptr;             // for an item of ANY-ATTRIBUTES
+    const VyrExerDecFrame* around = nullptr;              // of an UNTAGGED value: that among whose elements its own stand
+    std::size_t part = 0;                                 // index of the component that is being read
 
     bool has(unsigned flag) const { return (flags & flag) != 0; }
     void read() { type.read(this); }
 };
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 using ValueFrame = VyrExerDecFrame;
 
@@ -187,4 +187,4 @@ inline std::uint64_t limitOf(const Decoder& decoder, const TypePlan& type, const
 }
 inline std::uint64_t limitOf(const ValueFrame& frame) { return limitOf(frame.decoder, *frame.type.plan, frame.place); }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

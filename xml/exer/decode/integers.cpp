@@ -7,7 +7,7 @@
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/digit_reading.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 // How a number is written. Only MODIFIED-ENCODINGS allows more than one way (X.693 26.2).
@@ -240,10 +240,10 @@ bool readBoolean(ValueFrame& frame)
 }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_int(VyrExerDecFrame* frame)
 {

@@ -7,7 +7,7 @@
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/xml_name.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 void requireProperName(const xml::Scanner& scanner, const xml::Name& name)
@@ -161,10 +161,10 @@ std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute
     return text.view();
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_anyel_nlltrm_char(VyrExerDecFrame* frame) { readAnyElement(*frame); }
 

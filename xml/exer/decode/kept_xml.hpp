@@ -7,7 +7,7 @@
 
 #include "xml/exer/decode/decoder.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 // The element whose start tag was read last, with all namespace declarations that are in force, so that it can stand alone. The
 // caller closes the element.
@@ -16,4 +16,4 @@ std::string_view elementText(Decoder& decoder, xml::Tag& tag);
 // As AnyAttributeFormat: urn:example name="value"
 std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute);
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

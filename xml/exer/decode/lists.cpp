@@ -11,7 +11,7 @@
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 bool hasWords(const Type& list)
@@ -150,9 +150,9 @@ void readList(ValueFrame& frame)
 }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-using vyr::dex::readList;
+using vyr::exer::decode::readList;
 
 void _vyr_dex_unbnd_seqof(VyrExerDecFrame* frame) { readList(*frame); }
 void _vyr_dex_normal_link_sof(VyrExerDecFrame* frame) { readList(*frame); }

@@ -4,7 +4,7 @@
 #include "core/table/types.hpp"
 #include "xml/text/type_names.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 // Looks into UNTAGGED types. One that contains itself is entered once: the second time it could add no name.
@@ -147,4 +147,4 @@ std::string_view itemNameOf(const Decoder& decoder, const Type& list)
     return exer::viewOf(*given ? reinterpret_cast<const char*>(*given) : xmlTypeName(decoder.world, item.entry()));
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -6,7 +6,7 @@
 #include "xml/exer/decode/decoder.hpp"
 #include "xml/exer/name_tables.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 // For UNTAGGED components and ANY-ELEMENT.
 bool unnamedBeginsWith(const Decoder& decoder, const Type& type, const xml::Name& name);
@@ -39,4 +39,4 @@ inline std::size_t lookUp(const VyrExerQualifiedNames& names, const xml::Name& n
     return exer::lookUp(names, exer::viewOf(name.namespaceName), name.local());
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -8,7 +8,7 @@
 #include "xml/text/arc_names.hpp"
 #include "xml/text/digit_reading.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 constexpr bool isLowerCase(std::uint32_t character) { return character - 'a' < 26; }
@@ -139,9 +139,9 @@ void readEncoded(ValueFrame& frame)
 }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_unbnd_objid(VyrExerDecFrame* frame) { readArcs(*frame); }
 void _vyr_dex_array_objid(VyrExerDecFrame* frame) { readArcs(*frame); }

@@ -3,7 +3,7 @@
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/digit_reading.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 // RFC 2045 6.8 has a reader ignore what is no part of the alphabet. Between "+" and "z" it is taken for damage instead.
@@ -103,9 +103,9 @@ void readBase64(ValueFrame& frame, Collected& octets)
     frame.decoder.requireEndOfValue();
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_unbnd_octet(VyrExerDecFrame* frame)
 {

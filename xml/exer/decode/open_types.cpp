@@ -17,7 +17,7 @@
 #include "xml/stored_binary.hpp"
 #include "xml/text/contents_frame.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 using Octets = std::span<const std::uint8_t>;
@@ -189,7 +189,7 @@ private:
     void keepElement() const
     {
         const Target target{decoder_.builder, *frame_.type.plan, frame_.place};
-        const Octets text = dex::keepElement(decoder_);
+        const Octets text = exer::decode::keepElement(decoder_);
         placeString(decoder_.builder, *string_.plan, target.at() + parts_.encoded->offset, checkedLength(text.size()),
                     [text](std::uint8_t* data) { std::ranges::copy(text, data); });
     }
@@ -229,10 +229,10 @@ private:
 };
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_opentype(VyrExerDecFrame* frame)
 {

@@ -8,7 +8,7 @@
 #include "xml/exer/decode/collected_list.hpp"
 #include "xml/exer/decode/decoder.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* place)
 {
@@ -40,4 +40,4 @@ private:
     std::optional<xml::PushedText> text_;
 };
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

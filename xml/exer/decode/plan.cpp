@@ -4,7 +4,7 @@
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/type_names.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 class Planner
@@ -116,4 +116,4 @@ const Types* makeTypes(PlanMaker& maker) { return Planner{maker}.run(); }
 
 const Types& typesOf(VyrGlobal& world) { return *coderPlan<makeTypes>(world, PlanSlot::exerDecoder); }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

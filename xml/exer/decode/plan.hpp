@@ -9,7 +9,7 @@
 #include "vyr/exer_decoder.h"
 #include "xml/exer/type_info.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 using exer::Info;
 using exer::none;
@@ -76,4 +76,4 @@ struct Types
 
 const Types& typesOf(VyrGlobal& world);
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

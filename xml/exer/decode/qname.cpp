@@ -7,7 +7,7 @@
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/xml_name.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 xml::Name readName(const ValueFrame& frame)
@@ -65,6 +65,6 @@ void readQName(ValueFrame& frame)
 }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-void _vyr_dex_qname_seq(VyrExerDecFrame* frame) { vyr::dex::readQName(*frame); }
+void _vyr_dex_qname_seq(VyrExerDecFrame* frame) { vyr::exer::decode::readQName(*frame); }

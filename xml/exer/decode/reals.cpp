@@ -6,7 +6,7 @@
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/digit_reading.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 enum class RealForm : std::uint8_t
@@ -127,10 +127,10 @@ void readAsText(ValueFrame& frame, RealForm form)
 bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }
 
 } // namespace
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_real(VyrExerDecFrame* frame)
 {

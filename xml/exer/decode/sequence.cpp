@@ -2,7 +2,7 @@
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/structure.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 class SequenceReader : Structure
@@ -129,9 +129,9 @@ private:
 
 void readSequence(ValueFrame& frame) { SequenceReader{frame}.read(); }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 // The table's record of a type is laid out for the order that the type has, whichever of the two routines was linked for it.
 static void readInOrderOfType(VyrExerDecFrame& frame)

@@ -2,7 +2,7 @@
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/structure.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 class SetReader : Structure
@@ -110,4 +110,4 @@ private:
 
 void readSet(ValueFrame& frame) { SetReader{frame}.read(); }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

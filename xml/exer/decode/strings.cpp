@@ -9,7 +9,7 @@
 #include "xml/text/control_names.hpp"
 #include "xml/text/type_classes.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 namespace {
 
 // How a value holds its characters.
@@ -56,7 +56,7 @@ public:
     void readBase64()
     {
         Collected octets{frame_.decoder, frame_.decoder.octets};
-        dex::readBase64(frame_, octets);
+        exer::decode::readBase64(frame_, octets);
         for (std::span<const std::uint8_t> rest = octets.octets(); !rest.empty();) {
             const std::size_t before = rest.size();
             const std::optional<std::uint32_t> character = takeUtf8(rest);
@@ -237,9 +237,9 @@ void placeText(Decoder& decoder, const TypePlan& type, std::uint8_t* place, std:
     placeString(decoder.builder, type, place, asOctets(text));
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_unbnd_char(VyrExerDecFrame* frame) { readVariant(*frame, VYR_EXER_VARIANT_BASE64_UNBND_CHAR); }
 void _vyr_dex_nlltrm_char(VyrExerDecFrame* frame) { readVariant(*frame, VYR_EXER_VARIANT_BASE64_NLLTRM_CHAR); }

@@ -5,7 +5,7 @@
 #include "xml/exer/decode/attempt.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 Structure::Structure(ValueFrame& frame)
     : frame_{frame},
@@ -251,10 +251,10 @@ void Structure::finish()
     requireComponents();
 }
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode
 
 using namespace vyr;
-using namespace vyr::dex;
+using namespace vyr::exer::decode;
 
 void _vyr_dex_seq(VyrExerDecFrame* frame)
 {

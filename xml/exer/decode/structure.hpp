@@ -15,7 +15,7 @@
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 class Structure
 {
@@ -139,4 +139,4 @@ private:
 void readSequence(ValueFrame& frame);
 void readSet(ValueFrame& frame);
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -13,7 +13,7 @@
 #include "coder/decode/budgets.hpp"
 #include "xml/exer/decode/decoder.hpp"
 
-namespace vyr::dex {
+namespace vyr::exer::decode {
 
 // Keeps octets up to a limit and counts the rest.
 class Collected
@@ -98,4 +98,4 @@ void readBase64(ValueFrame& frame, Collected& octets);
 // A text that was made here, as the value of a string type. NUL is refused where it would end the text.
 void placeText(Decoder& decoder, const TypePlan& type, std::uint8_t* place, std::string_view text);
 
-} // namespace vyr::dex
+} // namespace vyr::exer::decode

@@ -8,7 +8,7 @@ Encoder::Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
     : XmlWriter{world, blocks, world.encRules == VYR_CXER ? flags | COMPACT_XER_ENCODING : flags},
       isCanonical{world.encRules == VYR_CXER},
       isTracing{has(DEBUGPDU)},
-      isPlain{isCompact() && !isTracing},
+      hasFastPaths{isCompact() && !isTracing},
       style{.referencesOctets = !isCanonical, .referencesWide = !isCompact(), .referencesCr = !isCanonical},
       types_{typesOf(world)}
 {

@@ -66,7 +66,7 @@ public:
 
     const bool isCanonical;
     const bool isTracing;
-    const bool isPlain; // no lines to lay out, nothing to trace
+    const bool hasFastPaths; // no lines to lay out, nothing to trace
     const CharacterStyle style;
 
 private:
@@ -125,7 +125,7 @@ void writeLaidOut(Element& part, Start start);
 // The part's frame for messages must be the innermost.
 inline void writePart(Element& part, Start start)
 {
-    if (part.out.isPlain) return part.type->write(&part);
+    if (part.out.hasFastPaths) return part.type->write(&part);
     writeLaidOut(part, start);
 }
 

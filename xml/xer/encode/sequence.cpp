@@ -74,7 +74,7 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
     frame->writeElement([&] {
         Frame path{out.world(), VYR_FRAME_FIELD};
         Element part{out};
-        const bool isPlain = out.isPlain;
+        const bool hasFastPaths = out.hasFastPaths;
         for (const Component& component : type.components()) {
             path.enter(*component.plan);
             part.type = component.type;
@@ -84,7 +84,7 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
                 continue;
             }
             part.at = valueInPlace(out, *component.type, value + component.offset);
-            isPlain ? component.type->write(&part) : writeLaidOut(part, Start::newLine);
+            hasFastPaths ? component.type->write(&part) : writeLaidOut(part, Start::newLine);
         }
         out.newLine();
     });
