@@ -71,7 +71,7 @@ Decoding::Decoding(const VyrControlTable& table, const Rules& rules, const Trial
         vyrSetConstructedNestingLimit(&world, trial.stringLimit);
     }
     if (trial.has(shortParts)) world.blockSize = 40;
-    if (trial.has(exactSizes)) vyrSetCompatibilityFlags(&world, 0x100000);
+    if (trial.has(exactSizes)) vyrSetCompatibilityFlags(&world, VYR_COMPAT_EXACT_SIZES);
 }
 
 // From a copy of exactly that size, so that a sanitizer notices reading beyond it, and a value that points into it.

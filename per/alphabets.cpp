@@ -7,6 +7,7 @@
 #include "per/format.hpp"
 #include "per/string_types.hpp"
 #include "vyr/alphabets.h"
+#include "vyr/flags.h"
 
 namespace vyr::per {
 namespace {
@@ -115,9 +116,9 @@ WideAlphabet::WideAlphabet(const VyrGlobal& world, const TypePlan& type, bool is
     row_ = slots.characters();
     base_ = load<std::uint32_t>(slots.positions());
     positions_ = slots.positions() + sizeof base_;
-    shift_ = world.compatFlags & compat::codesWithoutBase ? base_ : 0;
+    shift_ = world.compatFlags & VYR_COMPAT_CODES_WITHOUT_BASE ? base_ : 0;
     isByPosition_ =
-        row_.empty() || world.compatFlags & compat::indexesAndBoundedTimes || !fits(base_ - shift_ + row_.back(), bits_);
+        row_.empty() || world.compatFlags & VYR_COMPAT_INDEXES_AND_BOUNDED_TIMES || !fits(base_ - shift_ + row_.back(), bits_);
 }
 
 std::optional<std::uint32_t> WideAlphabet::positionOf(std::uint32_t character) const

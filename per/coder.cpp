@@ -22,7 +22,8 @@ TraceRecord describe(const VyrGlobal& world, const VyrTypeEntry& type, About abo
 
 const Alphabet* Coder::alphabetOf(const Type& type, const SizeRule& rule) const
 {
-    return ignoresAlphabet(rule) || (isTimeText(type) && isCompatible(compat::timeTextsAsOctets)) ? nullptr : type.alphabet;
+    if (ignoresAlphabet(rule) || (isTimeText(type) && isCompatible(VYR_COMPAT_TIME_TEXTS_AS_OCTETS))) return nullptr;
+    return type.alphabet;
 }
 
 std::uint32_t Trace::level(const VyrGlobal& world)

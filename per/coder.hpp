@@ -70,7 +70,7 @@ public:
     const Alphabet* alphabetOf(const Type& type, const SizeRule& rule) const;
     bool ignoresAlphabet(const SizeRule& rule) const
     {
-        return rule.isOutsideRoot && isCompatible(compat::noAlphabetOutsideRoot);
+        return rule.isOutsideRoot && isCompatible(VYR_COMPAT_NO_ALPHABET_OUTSIDE_ROOT);
     }
 
     VyrGlobal& world;

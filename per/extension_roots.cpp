@@ -8,6 +8,7 @@
 #include "core/table/constraint_nodes.hpp"
 #include "core/table/kind.hpp"
 #include "per/format.hpp"
+#include "vyr/flags.h"
 #include "vyr/per.h"
 
 namespace vyr::per {
@@ -31,7 +32,7 @@ public:
     using Answer = std::optional<bool>; // nullopt: no constraint applies to the number
 
     RootTest(const VyrControlTable& table, std::uint32_t compatFlags, const HugeInteger& number)
-        : table_{table}, number_{number}, honoursExclusions_{(compatFlags & compat::exclusionsInRoot) != 0}
+        : table_{table}, number_{number}, honoursExclusions_{(compatFlags & VYR_COMPAT_EXCLUSIONS_IN_ROOT) != 0}
     {
     }
 

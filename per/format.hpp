@@ -21,19 +21,6 @@ inline constexpr std::uint32_t maxPresenceBits = 800;
 // mask: 7 to reach an octet boundary, 0 to stay.
 constexpr Bit roundUp(Bit bit, unsigned mask) { return (bit + mask) & ~Bit{mask}; }
 
-// Bits of VyrGlobal.compatFlags: what older versions sent, for peers that still expect it.
-namespace compat {
-inline constexpr std::uint32_t indexesAndBoundedTimes = 0x1; // wide characters go by index; times have a length in 11..22
-inline constexpr std::uint32_t allKnownMultiplier = 0x8;     // the size constraint of any character string is visible
-inline constexpr std::uint32_t emptyOpenTypes = 0x10;        // a value without bits has the length 0 in an open type
-inline constexpr std::uint32_t codesWithoutBase = 0x40;      // wide characters count from the base of their alphabet
-inline constexpr std::uint32_t exclusionsInRoot = 0x800;     // EXCEPT narrows an extension root
-inline constexpr std::uint32_t noAlphabetOutsideRoot = 0x1000;
-inline constexpr std::uint32_t timeTextsAsOctets = 0x2000;
-inline constexpr std::uint32_t keepsTrailingZeros = 0x20000; // of named bits without a size constraint
-inline constexpr std::uint32_t alwaysChecksSizes = 0x100000; // also with NOCONSTRAIN
-} // namespace compat
-
 inline constexpr std::uint64_t shortestBoundedTime = 11;
 inline constexpr std::uint64_t longestBoundedTime = 22;
 

@@ -9,6 +9,7 @@
 #include "per/enumerators.hpp"
 #include "per/extension_roots.hpp"
 #include "per/string_types.hpp"
+#include "vyr/flags.h"
 #include "vyr/per.h"
 
 namespace vyr::per {
@@ -310,7 +311,7 @@ const Type* typesOf(VyrGlobal& world, bool isAligned)
 
 SizeRule sizesOf(const VyrGlobal& world, const Type& type)
 {
-    return world.compatFlags & compat::allKnownMultiplier ? sizeRule(*world.walkTable, type, true) : type.sizes;
+    return world.compatFlags & VYR_COMPAT_ALL_KNOWN_MULTIPLIER ? sizeRule(*world.walkTable, type, true) : type.sizes;
 }
 
 } // namespace vyr::per

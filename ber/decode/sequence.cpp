@@ -102,8 +102,7 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
     const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
     bool keeps = type_.holder != nullptr;
     if (position > count()) {
-        constexpr std::uint32_t keepsBehindAll = 0x4000;
-        if (position > insertionPoint && (!keeps || isStrict || !(decoder_.world.compatFlags & keepsBehindAll))) {
+        if (position > insertionPoint && (!keeps || isStrict || !(decoder_.world.compatFlags & VYR_COMPAT_KEEP_AFTER_LAST))) {
             refuse(header);
             return position;
         }

@@ -10,10 +10,6 @@
 namespace vyr::ber::decode {
 namespace {
 
-// In VyrGlobal.compatFlags.
-constexpr std::uint32_t anyForm = 0x8000; // DER and CER allow all forms of a time,
-constexpr std::uint32_t anyZone = 0x20;   // but for this still only universal time
-
 // The separators that the encoding of a TIME type leaves out; none when the contents don't fit the pattern.
 std::string_view patternFor(Decoder& decoder, const Type& type, const StringContents& contents)
 {
@@ -67,9 +63,9 @@ void readClockTime(Decoder& decoder, const Type& type, Header header, std::uint8
     }
 
     const bool isStrict = strictTimes(world.encRules);
-    const Row fault = faultOf(text, which, isStrict && !(world.compatFlags & anyForm));
+    const Row fault = faultOf(text, which, isStrict && !(world.compatFlags & VYR_COMPAT_ANY_TIME_FORM));
     if (fault != Row::noMessage) return report(world, fault);
-    if (isStrict && !time.utc && !(world.compatFlags & anyZone)) return report(world, Row::timeNotUtc);
+    if (isStrict && !time.utc && !(world.compatFlags & VYR_COMPAT_ANY_TIME_ZONE)) return report(world, Row::timeNotUtc);
     if (decoder.has(NOCONSTRAIN)) return;
     if (const auto wrong = findFieldFault(fieldsOf(time))) report(world, wrong->row, wrong->value);
 }

@@ -25,6 +25,7 @@
 #include "core/memory/manager.hpp"
 #include "core/notes/relocation.hpp"
 #include "core/table/plan.hpp"
+#include "vyr/flags.h"
 
 namespace vyr {
 
@@ -107,11 +108,10 @@ public:
     }
 
     // Whether a value gets the full capacity that its type declares, even in a block of its own: programs may treat it as the
-    // array of their struct. Compatibility flag 0x100000 turns this off.
+    // array of their struct.
     bool givesAllRoom(const VyrTypeEntry& type) const
     {
-        constexpr std::uint32_t exactSizes = 0x100000;
-        return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & exactSizes);
+        return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & VYR_COMPAT_EXACT_SIZES);
     }
 
     // An address in the innermost block, as notes name it.

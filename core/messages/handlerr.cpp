@@ -3,6 +3,7 @@
 
 #include "core/base/access.hpp"
 #include "core/base/errors.hpp"
+#include "vyr/flags.h"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -41,8 +42,7 @@ void tell(VyrGlobal& world, Row row, Detail detail)
 void tellFailure(VyrGlobal& world, std::uint32_t failure)
 {
     // Older versions had one message for all, and no numbers of their own for time-outs.
-    constexpr std::uint32_t oneMessage = 0x400000;
-    if (world.compatFlags & oneMessage)
+    if (world.compatFlags & VYR_COMPAT_ONE_FILE_MESSAGE)
         return tell(world, memoryManagerFailed, failure == writeTimeout ? 14 : failure == readTimeout ? 15 : failure);
     const Row row = failure < rowsByFailure.size() ? rowsByFailure[failure] : memoryManagerFailed;
     tell(world, row, row == memoryManagerFailed ? Detail{failure} : Detail{});

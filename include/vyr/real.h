@@ -49,7 +49,7 @@ VYR_API void vyrPrintReal(VyrGlobal *world, const VyrTypeEntry *type, const void
 /* Like vyrPrintReal, into a buffer of 84 characters. If braces is not 0, a decimal string is written as { 15E-1 }. */
 VYR_API void vyr_print_real_buffered(VyrGlobal *world, char *text, const VyrTypeEntry *type, const void *real, int braces);
 
-/* A short string such as 15E-1, or {mantissa 15, base 10, exponent -1} under compatibility flag 0x100; free it with vyrFree. A
+/* A short string such as 15E-1, or {mantissa 15, base 10, exponent -1} under VYR_COMPAT_BRACED_REALS; free it with vyrFree. A
  * double or float is shown with seven digits. NULL: out of memory, or the value has no such form. */
 #ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API char *GetDisplayValueOfFloatType(VyrGlobal *world, const VyrTypeEntry *type, const void *real);

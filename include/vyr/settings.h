@@ -37,7 +37,7 @@ VYR_API int vyrSetDecodingLength(VyrGlobal *world, uint32_t length);
 VYR_API uint32_t vyrGetDecodingLength(VyrGlobal *world);
 
 /* Makes the coders behave as an older release did: 0 this release, 1 to 5 older ones. The setter returns VYR_RC_BAD_ARGUMENT
- * for another number; the getter -2 when the flags below match no release. */
+ * for another number; the getter -2 when the flags below, VYR_COMPAT_... of flags.h, match no release. */
 VYR_API int vyrSetRuntimeVersion(VyrGlobal *world, int version);
 VYR_API int vyrGetRuntimeVersion(VyrGlobal *world);
 VYR_API int vyrSetCompatibilityFlags(VyrGlobal *world, uint32_t flags);

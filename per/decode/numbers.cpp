@@ -94,7 +94,7 @@ Fragments::Fragments(Decoder& decoder, const Type& type, Bit& bit, const SizeRul
     if (rule_.isOutsideRoot && type.mayGrow) return;
 
     // With NOCONSTRAIN, a value that is allocated on its own may be longer than its type says.
-    const bool isLenient = decoder.has(NOCONSTRAIN) && !decoder.isCompatible(compat::alwaysChecksSizes) &&
+    const bool isLenient = decoder.has(NOCONSTRAIN) && !decoder.isCompatible(VYR_COMPAT_EXACT_SIZES) &&
                            (type.element || type.form == Form::varying);
     const bool isCheckedLater = type.contents == Contents::wideAsUtf8 || (type.family == Family::encodedOid && !type.isPointer);
     if (!isLenient && !isCheckedLater) maxSize_ = std::min({room, type.maxSize, rule_.upper});

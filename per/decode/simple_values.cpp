@@ -75,7 +75,7 @@ Bit readReal(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 
 Bit readClockTime(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    const bool isBounded = decoder.isCompatible(compat::indexesAndBoundedTimes);
+    const bool isBounded = decoder.isCompatible(VYR_COMPAT_INDEXES_AND_BOUNDED_TIMES);
     const std::uint64_t length =
         isBounded ? shortestBoundedTime + readConstrained(decoder, bit, longestBoundedTime - shortestBoundedTime)
                   : readLength(decoder, bit).count;

@@ -106,7 +106,7 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
         !isPlainString(decoder.builder, type, place, length)) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
-    if (isTime && (length == 0 || decoder.isCompatible(compat::timeTextsAsOctets))) [[unlikely]]
+    if (isTime && (length == 0 || decoder.isCompatible(VYR_COMPAT_TIME_TEXTS_AS_OCTETS))) [[unlikely]]
         return type.readSlow(decoder, type, bit, place);
 
     const auto count = static_cast<std::size_t>(length);

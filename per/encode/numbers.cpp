@@ -83,7 +83,7 @@ Bit OpenTypeWriter::finish(Bit end, bool isNull) const
 {
     BitWriter& out = encoder_.out;
     std::uint64_t length = (end - start() + 7) / 8;
-    if (length == 0 && (isNull || !encoder_.isCompatible(compat::emptyOpenTypes))) length = 1; // X.691 11.1.3
+    if (length == 0 && (isNull || !encoder_.isCompatible(VYR_COMPAT_EMPTY_OPEN_TYPES))) length = 1; // X.691 11.1.3
     end = out.put(end, 0, static_cast<unsigned>(start() + 8 * length - end));
 
     if (length < 128) {

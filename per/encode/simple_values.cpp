@@ -63,7 +63,7 @@ Bit writeClockTime(Encoder& encoder, const Type& type, Bit bit, const std::uint8
     const TimeType which = type.entry->kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
     const StructText time{encoder.world, load<VyrTimeStruct>(value), which, {.isChecked = !encoder.has(NOCONSTRAIN)}};
     const Octets text = time.octets();
-    const bool isBounded = encoder.isCompatible(compat::indexesAndBoundedTimes);
+    const bool isBounded = encoder.isCompatible(VYR_COMPAT_INDEXES_AND_BOUNDED_TIMES);
     const unsigned width = encoder.isAligned || isBounded ? 8 : 7;
     if (isBounded) {
         if (text.size() < shortestBoundedTime || text.size() > longestBoundedTime)

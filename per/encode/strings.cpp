@@ -199,7 +199,7 @@ bool hasNamedBits(const VyrControlTable& table, const Type& type)
 Bit writeNamedBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length)
 {
     const bool isSized = (type.entry->flags & (VYR_TYPE_PER_BOUNDS | VYR_TYPE_SIZE_BOUNDED)) != 0;
-    if (isSized || !encoder.isCompatible(compat::keepsTrailingZeros)) length = significantBits(data, length);
+    if (isSized || !encoder.isCompatible(VYR_COMPAT_KEEP_TRAILING_ZEROS)) length = significantBits(data, length);
     const std::uint64_t least = type.sizes.lower;
     if (length >= least) return writeString(encoder, type, bit, data, length);
 

@@ -29,16 +29,13 @@ bool isEncoded(const Check& check, const OpenTypeParts& parts)
 // Class fields that any value fits.
 bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_FIELD_ADDITION) != 0; }
 
-// VyrGlobal.compatFlags: objects beyond those known are accepted and refused as older versions did.
-constexpr std::uint32_t oldObjectRules = 0x80000;
-
 // Whether the caller's flags let a value pass that matches no object of an extensible set.
 bool toleratesUnknown(const Check& check, std::uint32_t flags)
 {
     switch (check.caller) {
         case CheckFor::decoder: return true;
         case CheckFor::encoder: return (flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
-        default: return !check.isStrict() && !(check.world.compatFlags & oldObjectRules);
+        default: return !check.isStrict() && !(check.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
     }
 }
 
@@ -134,7 +131,7 @@ public:
         if (!wanted_.set || fitsAll(wanted_.field)) return true;
         if (anyMatching([&](const Value& object) { return fits(object); })) return true;
 
-        const bool isStrict = !(check_.world.compatFlags & oldObjectRules);
+        const bool isStrict = !(check_.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
         const bool isClosed = isClosedSet(check_.world, wanted_.setIndex);
         bool missesUnique = keyFound_ && isUnique(key_) && isStrict;
         if (!missesUnique && !isClosed) {

@@ -50,7 +50,7 @@ struct RealOctets
 enum class DecimalStyle : std::uint8_t
 {
     asWritten,
-    canonical // X.690 11.3.2: 125.E-1 for 12.50. Compatibility flag 0x400 turns this off
+    canonical // X.690 11.3.2: 125.E-1 for 12.50. VYR_COMPAT_KEEP_REAL_TEXTS turns this off
 };
 
 // A value that is missing or is not a valid REAL ends the call.

@@ -11,14 +11,12 @@
 #include "core/primitives/digits.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
+#include "vyr/flags.h"
 #include "vyr/memory.h"
 #include "vyr/print.h"
 
 namespace vyr {
 namespace {
-
-// In VyrGlobal.compatFlags: display texts in braces.
-constexpr std::uint32_t bracedDisplay = 0x100;
 
 void takeBlanks(std::string_view& text) { text.remove_prefix(std::min(text.find_first_not_of(' '), text.size())); }
 
@@ -206,7 +204,7 @@ char* GetDisplayValueOfFloatType(VyrGlobal* world, const VyrTypeEntry* type, con
     if (!isReadable(world, type, real)) return nullptr;
     std::array<char, 112> room;
     TextOut out{room};
-    const bool braces = (world->compatFlags & bracedDisplay) != 0;
+    const bool braces = (world->compatFlags & VYR_COMPAT_BRACED_REALS) != 0;
     if (!writeDisplay(out, realValue(valueAt(*world, *type, real)), braces) || out.cut()) return nullptr;
     auto* const text = static_cast<char*>(vyrMalloc(world, room.size()));
     if (text) std::memcpy(text, room.data(), out.size() + 1);

@@ -6,12 +6,10 @@
 #include "core/primitives/integers.hpp"
 #include "values/real/contents.hpp"
 #include "values/real/decimal.hpp"
+#include "vyr/flags.h"
 
 namespace vyr {
 namespace {
-
-// In VyrGlobal.compatFlags: decimal texts keep their form under DER, CER and PER.
-constexpr std::uint32_t keepsTexts = 0x400;
 
 std::span<const std::uint8_t> octetsOf(std::string_view text)
 {
@@ -44,7 +42,7 @@ RealOctets encodeText(VyrGlobal& world, std::string_view text, DecimalStyle styl
     if (const VyrRealSpecial special = specialNamed(text); special != VYR_REAL_ORDINARY) return encodeSpecial(special);
 
     const DecimalText decimal{text};
-    const bool canonical = style == DecimalStyle::canonical && !(world.compatFlags & keepsTexts);
+    const bool canonical = style == DecimalStyle::canonical && !(world.compatFlags & VYR_COMPAT_KEEP_REAL_TEXTS);
     const Row fault = canonical ? decimal.fault() : decimal.form() ? Row::noMessage : Row::badDecimalReal;
     if (fault != Row::noMessage) raise(world, fault, decimal.writtenExponent);
 

@@ -7,12 +7,6 @@
 #include "vyr/world.h"
 
 namespace vyr {
-namespace {
-
-// In VyrGlobal.compatFlags: under DER and CER the zone may be written "z".
-constexpr std::uint32_t lowerCaseZone = 0x8000;
-
-} // namespace
 
 std::optional<FieldFault> findFieldFault(const TimeFields& fields)
 {
@@ -88,7 +82,7 @@ void checkTimeText(VyrGlobal& world, std::string_view text, TimeType type)
 
     // The order of reports matters for a text without a zone: a UTCTime gets timeNotUtc first, a GeneralizedTime
     // timeOutOfRange.
-    const bool utc = time.zone == 'Z' || (time.zone == 'z' && world.compatFlags & lowerCaseZone);
+    const bool utc = time.zone == 'Z' || (time.zone == 'z' && world.compatFlags & VYR_COMPAT_ANY_TIME_FORM);
     if (strict && !utc && type == TimeType::utc) report(world, Row::timeNotUtc);
     if (!time.endsWell(type)) report(world, Row::timeOutOfRange);
     if (strict && !utc && type == TimeType::generalized) report(world, Row::timeNotUtc);

@@ -3,15 +3,11 @@
 #include <cstdlib>
 
 #include "core/primitives/digits.hpp"
+#include "vyr/flags.h"
 #include "vyr/world.h"
 
 namespace vyr {
 namespace {
-
-// In VyrGlobal.compatFlags.
-constexpr std::uint32_t shortGeneralizedTime = 0x2; // seconds of 00 are left out
-constexpr std::uint32_t shortUtcTime = 0x4;
-constexpr std::uint32_t anyUtcTimeZone = 0x20; // under DER and CER as well
 
 void check(VyrGlobal& world, const VyrTimeStruct& time, TimeType type)
 {
@@ -36,8 +32,8 @@ StructText::StructText(VyrGlobal& world, const VyrTimeStruct& time, TimeType typ
     for (const int field : {time.month, time.day, time.hour, time.minute, time.second}) put(world, field, 2);
     if (isGeneralized && time.millisec != 0) putFraction(world, time.millisec);
 
-    const bool isShort =
-        !rules.keepsSeconds && (world.compatFlags & (isGeneralized ? shortGeneralizedTime : shortUtcTime)) != 0;
+    const std::uint32_t shortens = isGeneralized ? VYR_COMPAT_SHORT_GENERALIZED_TIME : VYR_COMPAT_SHORT_UTC_TIME;
+    const bool isShort = !rules.keepsSeconds && (world.compatFlags & shortens) != 0;
     if (isShort && text_[size_ - 1] == '0' && text_[size_ - 2] == '0') size_ -= 2;
     putZone(world, time, type, rules.isStrict);
 }
@@ -62,7 +58,7 @@ void StructText::putZone(VyrGlobal& world, const VyrTimeStruct& time, TimeType t
         text_[size_++] = 'Z';
         return;
     }
-    if (isStrict && (isGeneralized || !(world.compatFlags & anyUtcTimeZone))) raise(world, Row::timeNotUtc);
+    if (isStrict && (isGeneralized || !(world.compatFlags & VYR_COMPAT_ANY_TIME_ZONE))) raise(world, Row::timeNotUtc);
     if (time.mindiff == 0) return;
     text_[size_++] = time.mindiff < 0 ? '-' : '+';
     const int minutes = std::abs(int{time.mindiff});

@@ -12,8 +12,7 @@ const Component& alternativeOf(const ValueFrame& choice)
 
 bool mayIdentify(const VyrGlobal& world, const Type& choice, const Component& alternative)
 {
-    constexpr std::uint32_t identifiesUnionsWithoutElement = 0x200000; // a compatibility flag
-    return (!choice.info.is(VYR_EXER_UNTAGGED, VYR_EXER_ATTRIBUTE) || world.compatFlags & identifiesUnionsWithoutElement) &&
+    return (!choice.info.is(VYR_EXER_UNTAGGED, VYR_EXER_ATTRIBUTE) || world.compatFlags & VYR_COMPAT_IDENTIFY_ALL_UNIONS) &&
            choice.info.mayCarryTypeAttribute(alternative.plan->number - 1);
 }
 
