@@ -8,38 +8,31 @@
 
 #include "core/base/errors.hpp"
 #include "core/primitives/utf8.hpp"
+#include "core/table/string_types.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/oid/iri.hpp"
 
 namespace vyr::ber {
 
-// Universal tags.
-inline constexpr std::uint16_t bitStringTag = 3; // these two are those of segments too
+// Universal tags, also of segments.
+inline constexpr std::uint16_t bitStringTag = 3;
 inline constexpr std::uint16_t octetStringTag = 4;
-inline constexpr std::uint32_t utf8StringTag = 12;
-inline constexpr std::uint32_t oidIriTag = 35;
-inline constexpr std::uint32_t relativeOidIriTag = 36;
 
 // Octets of an encoded OBJECT IDENTIFIER that lies in its place.
 inline constexpr std::uint32_t longestOidInPlace = 225;
 
-constexpr bool isIri(const VyrTypeEntry& type) { return type.subKind == oidIriTag || type.subKind == relativeOidIriTag; }
-
 // Types whose characters the coder looks at itself.
-constexpr bool hasCheckedCharacters(const VyrTypeEntry& type)
-{
-    return type.subKind == utf8StringTag || isIri(type) || holdsClockTime(type);
-}
+constexpr bool hasCheckedCharacters(const VyrTypeEntry& type) { return holdsUtf8(type) || holdsClockTime(type); }
 
 // Ends the call when characters are wrong. BER takes any text for a time that is held with its length.
 inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
 {
     const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
-    if (type.subKind == utf8StringTag) {
+    if (isUtf8String(type)) {
         if (!isUtf8Text(octets)) raise(world, Row::badUtf8);
     } else if (holdsClockTime(type)) {
         if (isClockText(type) || strictTimes(world.encRules)) checkTimeText(world, text, timeType(type.subKind));
-    } else if (isIri(type)) {
+    } else if (holdsIri(type)) {
         checkIri(world, text, iriForm(type.subKind));
     }
 }

@@ -79,7 +79,7 @@ private:
                 return type.subKind == 34 ? of({"1M", "T1.5S"}) : of({"2024-02-29T10:30+01:00", "P1M", "10:30"});
             default:
                 if (type.subKind == 24) return clockTime(false);
-                if (ber::isIri(type)) return of({"/ISO/1", "/Example"});
+                if (holdsIri(type)) return of({"/ISO/1", "/Example"});
                 return string(type, isConstructed);
         }
     }
@@ -284,7 +284,7 @@ private:
             octets[end - 1] = static_cast<std::uint8_t>(first + random_.below(letters));
         if (length != 0 && type.constraint == 0 && first == 'A' && random_.chance(20))
             octets.back() = random_.oneOf<std::uint8_t>({' ', '<', '&', '\'', '\t', '\r', 0x07});
-        if (type.subKind == ber::utf8StringTag && random_.chance(30)) {
+        if (isUtf8String(type) && random_.chance(30)) {
             const Octets wide = of({"\xC3\xA9", "\xE2\x82\xAC", "\xF0\x9F\x99\x82"});
             if (wide.size() <= length) std::ranges::copy(wide, octets.begin() + placeIn(length - wide.size()));
         }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/base/errors.hpp"
+#include "core/table/string_types.hpp"
 #include "core/table/types.hpp"
 #include "oer/plan.hpp"
 #include "values/time/clock_time.hpp"
@@ -18,7 +19,7 @@ using Octets = std::span<const std::uint8_t>;
 inline std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
 inline Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
 
-inline bool isUtf8(const Type& type) { return type.entry->subKind == 12; }
+inline bool isUtf8(const Type& type) { return isUtf8String(*type.entry); }
 inline unsigned widthOf(const Type& wideString) { return wideString.unit == Unit::character2 ? 2 : 4; }
 inline TimeType timeTypeOf(const Type& time)
 {

@@ -36,11 +36,12 @@ unsigned characterBits(const TypePlan& type, bool isAligned, unsigned most)
 
 bool fits(std::uint64_t character, unsigned bits) { return character >> bits == 0; }
 
-// ObjectDescriptor, UTF8String, TeletexString, VideotexString, GraphicString, GeneralString and the two IRIs.
 bool isSentAsOctets(const TypePlan& type)
 {
-    constexpr std::uint32_t tags[] = {7, 12, 20, 21, 25, 27, 35, 36};
-    return std::ranges::find(tags, type.entry->subKind) != std::end(tags);
+    using enum StringTag;
+    constexpr StringTag tags[] = {objectDescriptor, utf8String,    teletexString, videotexString,
+                                  graphicString,    generalString, oidIri,        relativeOidIri};
+    return std::ranges::find(tags, stringTag(*type.entry)) != std::end(tags);
 }
 
 constexpr Alphabet emptyAlphabet(unsigned bits)

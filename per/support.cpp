@@ -1,9 +1,11 @@
 // What generated code and hand-written routines may ask about PER: vyr/per.h. The coder itself has these facts in its plan.
+#include <algorithm>
 #include <bit>
 
 #include "core/memory/manager.hpp"
 #include "core/table/constraint_nodes.hpp"
 #include "core/table/kind.hpp"
+#include "core/table/string_types.hpp"
 #include "per/extension_roots.hpp"
 #include "platform/fault_trap.hpp"
 #include "vyr/per.h"
@@ -52,7 +54,13 @@ int vyr_is_constructed(const VyrTypeEntry* type)
            type->kind == VYR_KIND_ANY_VARYING || type->kind == VYR_KIND_ANY_UNBND || type->kind == VYR_KIND_OPEN_TYPE;
 }
 
-int vyr_is_kmc_string(std::uint32_t tag) { return tag == 18 || tag == 19 || tag == 22 || tag == 26 || tag == 28 || tag == 30; }
+int vyr_is_kmc_string(std::uint32_t tag)
+{
+    using enum StringTag;
+    constexpr StringTag knownMultiplier[] = {numericString, printableString, ia5String,
+                                             visibleString, universalString, bmpString};
+    return std::ranges::find(knownMultiplier, StringTag{tag}) != std::end(knownMultiplier);
+}
 
 std::uint32_t vyr_count_preamble_0(const unsigned char* map, std::uint32_t count)
 {

@@ -41,7 +41,7 @@ private:
     std::uint8_t unusedBits_ = 0;
 };
 
-bool isUtf8(const Type& type) { return type.family == Family::characterString && type.entry->subKind == utf8StringTag; }
+bool isUtf8(const Type& type) { return type.family == Family::characterString && isUtf8String(*type.entry); }
 
 // Octets up to the last one that is not 0, and bits up to the last 1.
 struct Used
@@ -139,7 +139,7 @@ StringContents limited(Decoder& decoder, const Type& type, StringContents conten
 void reportNul(Decoder& decoder, const Type& type, std::span<std::uint8_t> text)
 {
     report(decoder.world, Row::embeddedNul);
-    if (type.entry->subKind != utf8StringTag) replaceNuls(text);
+    if (!isUtf8String(*type.entry)) replaceNuls(text);
 }
 
 StringObject moveToObject(Decoder& decoder, const Type& type, Header header)

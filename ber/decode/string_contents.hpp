@@ -64,7 +64,7 @@ inline StringContents readBits(Decoder& decoder, Header header)
 // OID-IRI and RELATIVE-OID-IRI are always primitive (X.690 8.21, 8.22).
 inline StringContents readCharacters(Decoder& decoder, const Type& type, Header header)
 {
-    if (header.constructed() && isIri(*type.entry)) raise(decoder.world, Row::primitiveExpected);
+    if (header.constructed() && holdsIri(*type.entry)) raise(decoder.world, Row::primitiveExpected);
     return readOctets(decoder, header);
 }
 

@@ -109,7 +109,7 @@ Reader* copyingReader(const Type& type)
     if (type.hasCheckedCharacters && holdsClockTime(*type.entry))
         return timeType(type.entry->subKind) == TimeType::utc ? timeReader<isPlainTime<TimeType::utc>>(type)
                                                               : timeReader<isPlainTime<TimeType::generalized>>(type);
-    const bool isUtf8 = type.hasCheckedCharacters && type.entry->subKind == utf8StringTag;
+    const bool isUtf8 = type.hasCheckedCharacters && isUtf8String(*type.entry);
     if (type.hasCheckedCharacters && !isUtf8) return type.form == Form::text ? readNulTerminated : readCheckedCharacters;
     return withStorage(type, [&](auto constant) -> Reader* {
         constexpr Storage storage = decltype(constant)::value;

@@ -35,7 +35,7 @@ void storeCharacters(Decoder& decoder, Octets octets, int width, bool isUtf8, st
 void readWideString(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const int width = type.unit == Unit::character2 ? 2 : 4;
-    const bool isUtf8 = type.entry->subKind == utf8StringTag;
+    const bool isUtf8 = isUtf8String(*type.entry);
     const Octets octets = readOctets(decoder, header).octets;
     const std::uint64_t count = countCharacters(decoder, octets, width, isUtf8);
     if (count > limitInBlock(decoder, type)) raise(decoder.world, Row::sizeOfString, count);

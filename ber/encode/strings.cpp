@@ -48,7 +48,7 @@ void writeWideString(Encoder<order>& encoder, const Type& type, const std::uint8
 
     constexpr int width = sizeof(Character);
     const auto characterAt = [&](std::uint64_t index) -> std::uint32_t { return load<Character>(data.data + index * width); };
-    const bool isUtf8 = type.entry->subKind == utf8StringTag;
+    const bool isUtf8 = isUtf8String(*type.entry);
     std::uint64_t length = isUtf8 ? 0 : data.units * width;
     for (std::uint64_t index = 0; isUtf8 && index < data.units; ++index) {
         const std::uint32_t character = characterAt(index);
@@ -94,7 +94,7 @@ Routine stringRoutine(const Type& type)
     if (type.unit == Unit::character4) return {writeWideString<std::uint32_t>, writeWideString<std::uint32_t>};
     if (type.family != Family::characterString || !hasCheckedCharacters(*type.entry))
         return routineForForm<anyOctets>(type.form);
-    if (isIri(*type.entry)) return {writeAnyForm, writeAnyForm};
+    if (holdsIri(*type.entry)) return {writeAnyForm, writeAnyForm};
     if (!holdsClockTime(*type.entry)) return routineForForm<isUtf8Text>(type.form);
     return timeType(type.entry->subKind) == TimeType::utc ? routineForForm<isPlainTime<TimeType::utc>>(type.form)
                                                           : routineForForm<isPlainTime<TimeType::generalized>>(type.form);

@@ -135,8 +135,7 @@ void BerTrace::add(const TracedElement& element, const char* text)
     record.tags = element.tags;
     record.isTagless = isTagless(type);
     record.isPrimitive = !element.constructed;
-    const bool isDeferred = type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B;
-    record.isImplicit = isDeferred && type.dataOffset & 1;
+    record.isImplicit = isDeferred(type) && type.dataOffset & 1;
     record.text = text;
     add(record);
 }

@@ -205,6 +205,12 @@ constexpr const KindInfo& kindInfo(std::uint32_t kind)
 
 constexpr const KindInfo& kindInfo(const VyrTypeEntry& type) { return kindInfo(type.kind); }
 
+// An open type that is bound to one PDU, by the DeferDecoding directive.
+constexpr bool isDeferred(const VyrTypeEntry& type)
+{
+    return type.kind == VYR_KIND_OPEN_TYPE_REF_A || type.kind == VYR_KIND_OPEN_TYPE_REF_B;
+}
+
 // The form of this type's values: encoded identifiers without a bound lie behind a pointer.
 constexpr Form formOf(const VyrTypeEntry& type)
 {

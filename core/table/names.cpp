@@ -10,6 +10,7 @@
 
 #include "core/table/fields.hpp"
 #include "core/table/kind.hpp"
+#include "core/table/string_types.hpp"
 #include "vyr/world_block.h"
 
 using namespace vyr;
@@ -65,19 +66,25 @@ const Octet* skipNumbers(const Octet* octets, int count)
     return octets;
 }
 
-constexpr const char* stringTypeNames[] = {
-    /* 18 */ "NumericString", "PrintableString", "TeletexString", "VideotexString", "IA5String",
-    /* 23 */ "UTCTime",       "GeneralizedTime", "GraphicString", "VisibleString",  "GeneralString"};
-
-// The name of a character string type by its universal tag number; nullptr for others.
-const char* stringTypeName(std::uint32_t tagNumber)
+// nullptr for types that have a kind of their own.
+const char* stringTypeName(StringTag tag)
 {
-    switch (tagNumber) {
-        case 7: return "ObjectDescriptor";
-        case 12: return "UTF8String";
-        case 35: return "OID-IRI";
-        case 36: return "RELATIVE-OID-IRI";
-        default: return tagNumber >= 18 && tagNumber <= 27 ? stringTypeNames[tagNumber - 18] : nullptr;
+    switch (tag) {
+        case StringTag::objectDescriptor: return "ObjectDescriptor";
+        case StringTag::utf8String: return "UTF8String";
+        case StringTag::numericString: return "NumericString";
+        case StringTag::printableString: return "PrintableString";
+        case StringTag::teletexString: return "TeletexString";
+        case StringTag::videotexString: return "VideotexString";
+        case StringTag::ia5String: return "IA5String";
+        case StringTag::utcTime: return "UTCTime";
+        case StringTag::generalizedTime: return "GeneralizedTime";
+        case StringTag::graphicString: return "GraphicString";
+        case StringTag::visibleString: return "VisibleString";
+        case StringTag::generalString: return "GeneralString";
+        case StringTag::oidIri: return "OID-IRI";
+        case StringTag::relativeOidIri: return "RELATIVE-OID-IRI";
+        default: return nullptr;
     }
 }
 
@@ -127,8 +134,8 @@ const char* vyr_typename(const VyrTypeEntry* type)
     const KindInfo& info = kindInfo(*type);
     if (info.family == Family::timeText) return timeTypeName(type->subKind);
     const bool isWide = info.unit == Unit::character2 || info.unit == Unit::character4;
-    if (info.family != Family::characterString || (isWide && type->subKind != 12)) return info.name;
-    const char* const name = stringTypeName(type->subKind);
+    if (info.family != Family::characterString || (isWide && !isUtf8String(*type))) return info.name;
+    const char* const name = stringTypeName(stringTag(*type));
     return name ? name : info.name;
 }
 

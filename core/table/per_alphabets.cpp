@@ -8,6 +8,7 @@
 #include <span>
 
 #include "core/base/globals.hpp"
+#include "core/table/string_types.hpp"
 
 namespace vyr {
 namespace {
@@ -24,9 +25,10 @@ bool hasIndexTable(const VyrTypeEntry& type)
 {
     if (type.index == 0) return false;
     if (!isWide(type) && (type.kind < VYR_KIND_CHAR_STRING_PAD || type.kind > VYR_KIND_CHAR_STRING_UNBND)) return false;
-    // These are written as plain octets: ObjectDescriptor, TeletexString, VideotexString, times, GraphicString, GeneralString.
-    constexpr std::uint32_t plain[] = {7, 20, 21, 23, 24, 25, 27};
-    return std::ranges::find(plain, type.subKind) == std::end(plain);
+    using enum StringTag;
+    constexpr StringTag writtenAsOctets[] = {objectDescriptor, teletexString, videotexString, utcTime,
+                                             generalizedTime,  graphicString, generalString};
+    return std::ranges::find(writtenAsOctets, stringTag(type)) == std::end(writtenAsOctets);
 }
 
 auto bitsFor(std::size_t number) { return std::bit_width(number | 1); }

@@ -236,7 +236,7 @@ std::optional<AllowedValues> allowedValues(const VyrControlTable& table, const V
     if (hasBuiltInAlphabet(type)) intersect(*allowed, {.characters = builtInLatin1(type)});
 
     // In ASCII, and only there, an octet of UTF-8 is a character.
-    if (isUtf8String(type) && isConstrained(type)) intersect(*allowed, {.characters = Latin1Set{}.set() >> 128});
+    if (isHeldInUtf8(type) && isConstrained(type)) intersect(*allowed, {.characters = Latin1Set{}.set() >> 128});
     if (kind.form == Form::varying && (kind.isList() || allowed->characters))
         allowed->numbers.intersect({0, roomInPlace(type)});
     return allowed;

@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 
+#include "core/table/string_types.hpp"
 #include "core/table/wide_alphabet.hpp"
 #include "values/constraints/allowed_values.hpp"
 #include "values/constraints/characters.hpp"
@@ -49,11 +50,11 @@ constexpr CharacterSet visible{32, 126};
 
 const CharacterSet* builtInAlphabet(const VyrTypeEntry& string)
 {
-    switch (string.subKind) {
-        case 18: return &numeric;
-        case 19: return &printable;
-        case 22: return &ia5;
-        case 26: return &visible;
+    switch (stringTag(string)) {
+        case StringTag::numericString: return &numeric;
+        case StringTag::printableString: return &printable;
+        case StringTag::ia5String: return &ia5;
+        case StringTag::visibleString: return &visible;
         default: return nullptr;
     }
 }

@@ -3,30 +3,12 @@
 #include <algorithm>
 
 #include "core/model/pieces.hpp"
+#include "core/table/string_types.hpp"
 #include "values/oid/iri.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
 namespace {
-
-// Universal tags of character strings.
-enum StringTag : std::uint32_t
-{
-    objectDescriptor = 7,
-    utf8String = 12,
-    numericString = 18,
-    printableString = 19,
-    teletexString = 20,
-    videotexString = 21,
-    ia5String = 22,
-    utcTime = 23,
-    generalizedTime = 24,
-    graphicString = 25,
-    visibleString = 26,
-    generalString = 27,
-    oidIri = 35,
-    relativeOidIri = 36
-};
 
 bool isCharacterString(const VyrTypeEntry& type)
 {
@@ -77,23 +59,23 @@ void checkEnumerated(Check& check, const Value& enumerated)
 
 } // namespace
 
-bool isIri(const VyrTypeEntry& type)
+bool hasCheckedIri(const VyrTypeEntry& type)
 {
-    const bool holdsIri = type.subKind == oidIri || type.subKind == relativeOidIri;
-    return holdsIri && isCharacterString(type) && type.kind != VYR_KIND_CHAR_STRING_PAD;
+    return holdsIri(type) && isCharacterString(type) && type.kind != VYR_KIND_CHAR_STRING_PAD;
 }
 
 bool hasBuiltInAlphabet(const VyrTypeEntry& type)
 {
     if (kindInfo(type).family != Family::characterString || type.flags & VYR_TYPE_ANY_ALPHABET) return false;
-    return type.subKind == numericString || type.subKind == printableString || type.subKind == ia5String ||
-           type.subKind == visibleString;
+    using enum StringTag;
+    const StringTag tag = stringTag(type);
+    return tag == numericString || tag == printableString || tag == ia5String || tag == visibleString;
 }
 
-bool isUtf8String(const VyrTypeEntry& type)
+bool isHeldInUtf8(const VyrTypeEntry& type)
 {
     const KindInfo& kind = kindInfo(type);
-    return kind.family == Family::characterString && kind.unit == Unit::octet && type.subKind == utf8String;
+    return kind.family == Family::characterString && kind.unit == Unit::octet && isUtf8String(type);
 }
 
 bool nothingToCheck(const VyrTypeEntry& type, bool isStrict, bool userFunctionsOnly)
@@ -101,7 +83,7 @@ bool nothingToCheck(const VyrTypeEntry& type, bool isStrict, bool userFunctionsO
     if (isConstrained(type)) return false;
     switch (kindInfo(type).family) {
         case Family::enumerated: return userFunctionsOnly || !isClosed(type, isStrict);
-        case Family::characterString: return !isIri(type) && (userFunctionsOnly || !hasBuiltInAlphabet(type));
+        case Family::characterString: return !hasCheckedIri(type) && (userFunctionsOnly || !hasBuiltInAlphabet(type));
         case Family::structure: return type.kind != VYR_KIND_SET && type.kind != VYR_KIND_SEQUENCE;
         case Family::encodedOid:
         case Family::choice:
@@ -118,7 +100,8 @@ bool alwaysPasses(const VyrTypeEntry& type)
     if (kindInfo(type).isSegmented()) return true;
     if (type.kind == VYR_KIND_REAL_MIXED) return true;
     if (!isCharacterString(type)) return false;
-    switch (type.subKind) {
+    using enum StringTag;
+    switch (stringTag(type)) {
         case objectDescriptor:
         case teletexString:
         case videotexString:
@@ -141,7 +124,7 @@ EnumTable knownEnumerators(const VyrControlTable& table, const VyrTypeEntry& typ
 void checkIdentifier(Check& check, const Value& value)
 {
     if (value.kind().family == Family::encodedOid) checkEncodedOid(check, value);
-    if (isIri(value.type)) checkIriText(check, value);
+    if (hasCheckedIri(value.type)) checkIriText(check, value);
 }
 
 void checkBuiltIn(Check& check, const Value& value)

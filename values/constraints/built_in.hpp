@@ -6,9 +6,9 @@
 
 namespace vyr {
 
-bool isIri(const VyrTypeEntry& type);
+bool hasCheckedIri(const VyrTypeEntry& type);      // not where blanks pad it
 bool hasBuiltInAlphabet(const VyrTypeEntry& type); // NumericString, PrintableString, IA5String, VisibleString
-bool isUtf8String(const VyrTypeEntry& type);
+bool isHeldInUtf8(const VyrTypeEntry& type);       // a UTF8String, but for one of wide characters
 
 // True for most unconstrained leaves: no value of theirs is invalid, not even a NULL pointer to one.
 bool nothingToCheck(const VyrTypeEntry& type, bool isStrict, bool userFunctionsOnly);

@@ -11,6 +11,7 @@
 
 #include "core/model/pieces.hpp"
 #include "core/primitives/utf8.hpp"
+#include "core/table/string_types.hpp"
 
 namespace vyr {
 
@@ -25,8 +26,7 @@ class Characters
 public:
     explicit Characters(const Value& string) : width_{static_cast<int>(octetsOf(string.kind().unit, 1))}
     {
-        constexpr std::uint32_t utf8StringTag = 12;
-        isUtf8_ = width_ == 1 && string.type.subKind == utf8StringTag;
+        isUtf8_ = width_ == 1 && isUtf8String(string.type);
         const Piece piece = onlyPiece(string, formOf(string.type));
         if (piece.missing()) raise(string.world, Row::nullInInput);
         if (!piece.data) return;

@@ -136,7 +136,7 @@ private:
     bool isSpecial(const TypePlan& type) const
     {
         const VyrTypeEntry& entry = *type.entry;
-        if (type.family == Family::openType || type.family == Family::containing || isIri(entry)) return true;
+        if (type.family == Family::openType || type.family == Family::containing || hasCheckedIri(entry)) return true;
         if (type.family == Family::encodedOid && isConstrained(entry)) return true;
         return (entry.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE)) != 0;
     }

@@ -5,6 +5,7 @@
 
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "core/table/string_types.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/constraints/check.hpp"
 #include "values/constraints/real_constraint.hpp"
@@ -54,8 +55,6 @@ bool sameIdentifier(const Value& value, const Value& constant)
 }
 
 // ---- Messages ----
-
-bool holdsIri(const VyrTypeEntry& string) { return string.subKind == 35 || string.subKind == 36; }
 
 void leaveString(Check& check, const Value& string)
 {

@@ -23,7 +23,7 @@ std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> te
 std::uint64_t lengthOf(const Value& string)
 {
     const Form form = formOf(string.type);
-    const bool isUtf8 = isUtf8String(string.type);
+    const bool isUtf8 = isHeldInUtf8(string.type);
     if (!isUtf8 && form != Form::text) return string.length();
     const Piece piece = onlyPiece(string, form);
     if (piece.missing()) raise(string.world, Row::nullInInput);

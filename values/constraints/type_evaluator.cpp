@@ -70,8 +70,7 @@ void walkParts(Check& check, const CheckedType& type, const Operand& operand, Fr
 // A deferred type: an open type that always holds the same PDU. False: it has no decoded value to check.
 bool walkDeferred(Check& check, const Value& value)
 {
-    const bool isDeferred = value.type.kind == VYR_KIND_OPEN_TYPE_REF_A || value.type.kind == VYR_KIND_OPEN_TYPE_REF_B;
-    if (!isDeferred || !(check.flags & DEFER)) return false;
+    if (!isDeferred(value.type) || !(check.flags & DEFER)) return false;
     const std::uint8_t* const decoded = openTypeParts(value).decoded;
     if (!decoded) return false;
     const VyrTypeEntry* const type = findContentsPdu(check.world, check.table, value.type.index);

@@ -10,6 +10,7 @@
 
 #include "core/base/errors.hpp"
 #include "core/base/text_out.hpp"
+#include "core/table/string_types.hpp"
 
 namespace vyr {
 
@@ -19,8 +20,8 @@ enum class Iri : std::uint8_t
     absolute
 };
 
-// The form that a character string type holds, by its universal tag: 35 OID-IRI, 36 RELATIVE-OID-IRI.
-constexpr Iri iriForm(std::uint32_t subKind) { return subKind == 35 ? Iri::absolute : Iri::relative; }
+// The form that a character string type holds.
+constexpr Iri iriForm(std::uint32_t subKind) { return StringTag{subKind} == StringTag::oidIri ? Iri::absolute : Iri::relative; }
 
 struct IriFault
 {

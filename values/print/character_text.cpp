@@ -1,6 +1,7 @@
 #include "values/print/character_text.hpp"
 
 #include "core/primitives/utf8.hpp"
+#include "core/table/string_types.hpp"
 #include "values/print/octet_text.hpp"
 
 namespace vyr {
@@ -124,8 +125,7 @@ Coding codingOf(const VyrTypeEntry& type)
         case Unit::character4: return Coding::characters4;
         default: break;
     }
-    const bool isUtf8 = type.subKind == 12 || type.subKind == 35 || type.subKind == 36; // UTF8String, OID-IRI, RELATIVE-OID-IRI
-    return isUtf8 ? Coding::utf8 : Coding::octets;
+    return holdsUtf8(type) ? Coding::utf8 : Coding::octets;
 }
 
 std::optional<std::uint8_t> CharacterReader::octet()

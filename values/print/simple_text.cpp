@@ -1,5 +1,6 @@
 #include "values/print/simple_text.hpp"
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -8,6 +9,7 @@
 #include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/integers.hpp"
+#include "core/table/string_types.hpp"
 #include "values/print/character_text.hpp"
 #include "values/print/leaf_text.hpp"
 #include "values/print/line_out.hpp"
@@ -38,9 +40,9 @@ void writeCharacters(LineOut& out, const Value& string, const Pieces& pieces)
 {
     const Coding coding = codingOf(string.type);
     const bool isWide = coding == Coding::characters2 || coding == Coding::characters4;
-    const std::uint32_t tag = string.type.subKind;
-    // TeletexString, VideotexString, IA5String, GraphicString, GeneralString
-    const bool hasNumbers = isWide || (tag >= 20 && tag <= 22) || tag == 25 || tag == 27;
+    using enum StringTag;
+    constexpr StringTag withNumbers[] = {teletexString, videotexString, ia5String, graphicString, generalString};
+    const bool hasNumbers = isWide || std::ranges::find(withNumbers, stringTag(string.type)) != std::end(withNumbers);
     const PrintStyle style{.comma = ",", .showsAll = !hasNumbers};
     writeCharacters(out, {{std::counted_iterator{pieces.begin(), 1}}, isWide ? coding : Coding::octets}, style);
 }

@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "core/base/errors.hpp"
+#include "core/table/string_types.hpp"
 #include "vyr/control_table.h"
 #include "vyr/flags.h"
 #include "vyr/values.h"
@@ -25,13 +26,13 @@ enum class TimeType : std::uint8_t
     utc
 };
 
-// The time that a character string type holds, by its universal tag: 23 UTCTime, 24 GeneralizedTime.
-constexpr TimeType timeType(std::uint32_t subKind) { return subKind == 23 ? TimeType::utc : TimeType::generalized; }
+// The time that a character string type holds.
+constexpr TimeType timeType(std::uint32_t subKind)
+{
+    return StringTag{subKind} == StringTag::utcTime ? TimeType::utc : TimeType::generalized;
+}
 
-// UTCTime or GeneralizedTime, held as text.
-constexpr bool holdsClockTime(const VyrTypeEntry& string) { return string.subKind == 23 || string.subKind == 24; }
-
-// The same two, held as VyrTimeStruct.
+// The same for a VyrTimeStruct.
 constexpr TimeType timeTypeOfStruct(const VyrTypeEntry& type)
 {
     return type.kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;

@@ -11,7 +11,7 @@
 #include <span>
 #include <string_view>
 
-#include "xml/text/type_classes.hpp"
+#include "core/table/string_types.hpp"
 #include "xml/text/writer.hpp"
 
 namespace vyr {

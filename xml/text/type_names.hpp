@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "core/table/kind.hpp"
-#include "xml/text/type_classes.hpp"
+#include "core/table/string_types.hpp"
 
 namespace vyr {
 

@@ -1,7 +1,6 @@
 // UTCTime and GeneralizedTime that are held as numbers (X.680 46 and 47).
 #include "values/time/clock_time.hpp"
 #include "xml/exer/decode/text.hpp"
-#include "xml/text/type_classes.hpp"
 
 using namespace vyr;
 using namespace vyr::exer::decode;

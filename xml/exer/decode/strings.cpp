@@ -3,11 +3,11 @@
 
 #include "coder/decode/placed_string.hpp"
 #include "core/primitives/utf8.hpp"
+#include "core/table/string_types.hpp"
 #include "values/oid/iri.hpp"
 #include "values/time/clock_time.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/text/control_names.hpp"
-#include "xml/text/type_classes.hpp"
 
 namespace vyr::exer::decode {
 namespace {

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "core/primitives/named_bits.hpp"
+#include "core/table/string_types.hpp"
 #include "values/compare/compare.hpp"
 #include "values/oid/iri.hpp"
 #include "xml/exer/encode/encoder.hpp"
-#include "xml/text/type_classes.hpp"
 
 namespace vyr::exer::encode {
 namespace {

@@ -1,11 +1,11 @@
 // Character strings, and the values whose text is simple: times and object identifiers.
+#include "core/table/string_types.hpp"
 #include "values/oid/iri.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/char_text.hpp"
 #include "xml/text/oid_text.hpp"
 #include "xml/text/time_text.hpp"
-#include "xml/text/type_classes.hpp"
 
 namespace vyr::exer::encode {
 namespace {
@@ -54,10 +54,9 @@ bool restrictsSpace(const ValueFrame& frame)
 {
     const VyrTypeEntry& entry = *frame.type.entry;
     VyrGlobal& world = frame.encoder.world;
-    constexpr std::uint32_t utcTimeTag = 23;
     if (holdsIri(entry)) checkIri(world, frame.item.text(), iriForm(entry.subKind));
     if (holdsClockTime(entry) && frame.type.plan->form == Form::text)
-        checkTimeText(world, frame.item.text(), entry.subKind == utcTimeTag ? TimeType::utc : TimeType::generalized);
+        checkTimeText(world, frame.item.text(), timeType(entry.subKind));
 }
 
 inline void writeNarrow(ValueFrame& frame, int base64Variant, int textVariant)

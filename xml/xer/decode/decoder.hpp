@@ -20,6 +20,7 @@
 
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
+#include "values/time/clock_time.hpp"
 #include "vyr/flags.h"
 #include "xml/text/digit_reading.hpp"
 #include "xml/text/type_names.hpp"
