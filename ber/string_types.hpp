@@ -27,7 +27,7 @@ constexpr bool hasCheckedCharacters(const VyrTypeEntry& type) { return holdsUtf8
 // Ends the call when characters are wrong. BER takes any text for a time that is held with its length.
 inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
 {
-    const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
+    const std::string_view text = asText(octets);
     if (isUtf8String(type)) {
         if (!isUtf8Text(octets)) raise(world, Row::badUtf8);
     } else if (holdsClockTime(type)) {
@@ -42,7 +42,7 @@ inline bool anyOctets(std::span<const std::uint8_t>) { return true; }
 template <TimeType type>
 bool isPlainTime(std::span<const std::uint8_t> text)
 {
-    return vyr::isPlainTime({reinterpret_cast<const char*>(text.data()), text.size()}, type);
+    return vyr::isPlainTime(asText(text), type);
 }
 
 // X.690 8.26: DATE, TIME-OF-DAY and DATE-TIME go without their separators, DURATION without its P. A zero stands for what

@@ -14,11 +14,6 @@
 
 namespace vyr::oer {
 
-using Octets = std::span<const std::uint8_t>;
-
-inline std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
-inline Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
-
 inline bool isUtf8(const Type& type) { return isUtf8String(*type.entry); }
 inline unsigned widthOf(const Type& wideString) { return wideString.unit == Unit::character2 ? 2 : 4; }
 inline TimeType timeTypeOf(const Type& time)

@@ -17,7 +17,6 @@ class Trace
 {
 public:
     using About = TraceRecord::About;
-    using Octets = std::span<const std::uint8_t>;
 
     explicit Trace(VyrGlobal& world) : world_{world}, text_{world} {}
 

@@ -17,8 +17,6 @@ struct RealContents;
 
 namespace vyr::per {
 
-using Octets = std::span<const std::uint8_t>;
-
 // The lines that DEBUGPDU prints. Each is about the value whose frame is the innermost; the frames around it give its level.
 class Trace
 {

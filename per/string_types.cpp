@@ -1,5 +1,6 @@
 #include "per/string_types.hpp"
 
+#include "core/base/octets.hpp"
 #include "core/primitives/utf8.hpp"
 #include "values/oid/iri.hpp"
 #include "values/time/clock_time.hpp"
@@ -11,9 +12,9 @@ void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint
     if (isUtf8(type)) {
         if (!isUtf8Text(text)) raise(world, Row::badUtf8);
     } else if (isIri(type)) {
-        checkIri(world, {reinterpret_cast<const char*>(text.data()), text.size()}, iriForm(type.entry->subKind));
+        checkIri(world, asText(text), iriForm(type.entry->subKind));
     } else if (isTimeText(type)) {
-        checkTimeText(world, {reinterpret_cast<const char*>(text.data()), text.size()}, timeType(type.entry->subKind));
+        checkTimeText(world, asText(text), timeType(type.entry->subKind));
     }
 }
 

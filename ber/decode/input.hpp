@@ -17,11 +17,10 @@
 
 #include "coder/decode/input.hpp"
 #include "core/base/access.hpp"
+#include "core/base/octets.hpp"
 #include "core/primitives/integers.hpp"
 
 namespace vyr::ber::decode {
-
-using Octets = std::span<const std::uint8_t>;
 
 // Decoded identifier and length octets, packed so that they travel in one register:
 //

@@ -12,8 +12,6 @@
 namespace vyr::ber::decode {
 namespace {
 
-Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
-
 void storeText(Decoder& decoder, const Type& type, std::uint8_t* place, std::string_view text)
 {
     if (!Target::needsBlock(*type.entry, place)) return placeRealText(decoder, type, place, text);

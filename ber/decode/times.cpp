@@ -39,8 +39,7 @@ void readTimeText(Decoder& decoder, const Type& type, Header header, std::uint8_
 
     const auto check = [&](std::span<std::uint8_t> text) {
         checkNuls(decoder, type, text);
-        if (!decoder.has(NOCONSTRAIN) && wantsCanonicalTimes(decoder.world))
-            checkCanonicalTime(decoder.world, {reinterpret_cast<const char*>(text.data()), text.size()});
+        if (!decoder.has(NOCONSTRAIN) && wantsCanonicalTimes(decoder.world)) checkCanonicalTime(decoder.world, asText(text));
     };
     const auto length = static_cast<std::size_t>(contents.length + added);
     placeString(decoder, type, place, length, [&](std::uint8_t* text) {
@@ -55,7 +54,7 @@ void readClockTime(Decoder& decoder, const Type& type, Header header, std::uint8
     VyrGlobal& world = decoder.world;
     const TimeType which = type.entry->kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
     const StringContents contents = readOctets(decoder, header);
-    const TimeText text{{reinterpret_cast<const char*>(contents.octets.data()), contents.octets.size()}, which};
+    const TimeText text{asText(contents.octets), which};
     const VyrTimeStruct time = toStruct(text);
     {
         const Target target{decoder, type, place};

@@ -34,8 +34,6 @@ class BerTrace;
 
 namespace vyr::ber::encode {
 
-using Octets = std::span<const std::uint8_t>;
-
 inline constexpr std::uint16_t tagNumber = 0x3FFF;
 inline constexpr std::uint8_t indefiniteLength = 0x80;
 

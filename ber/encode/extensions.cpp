@@ -17,7 +17,7 @@ Value keptIn(const Type& type, const Value& holder)
 template <Order order>
 void putKept(Encoder<order>& encoder, const Value& kept)
 {
-    const Octets encoding = octetsIn(dataOf(kept, Form::pointer));
+    const Octets encoding = dataOf(kept, Form::pointer).octets();
     if (!encoding.empty() && !isOneBerValue(encoding)) raise(encoder.world, Row::misencodedValue); // it came by other rules
     encoder.out.put(encoding);
     if (encoder.trace) traceUnknown(*encoder.trace, kept.type, encoding);

@@ -52,7 +52,7 @@ void writeHugeInteger(Encoder<order>& encoder, const Type& type, const std::uint
     if (data.length == 0) raise(encoder.world, Row::misencodedValue);
     if (data.object != VYR_OBJECT_NONE) return putMarkedObject(encoder, type, data);
 
-    const HugeInteger shortest = HugeInteger{octetsIn(data), isSigned(*type.entry)}.minimal();
+    const HugeInteger shortest = HugeInteger{data.octets(), isSigned(*type.entry)}.minimal();
     const bool needsSign = !shortest.isSigned && shortest.octets[0] >= 0x80; // else it would read as a negative number
     const std::size_t length = shortest.octets.size() + needsSign;
     if (length > longestHugeInteger) raise(encoder.world, Row::hugeIntegerTooLong, length);

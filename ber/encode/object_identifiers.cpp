@@ -59,7 +59,7 @@ void writeEncodedOid(Encoder<order>& encoder, const Type& type, const std::uint8
     const Piece data = dataOf(encoder.valueOf(type, value), type.form);
     if (data.length == 0) refuseEmptyIdentifier(encoder.world);
     checkLength(encoder, type, data.length);
-    data.object == VYR_OBJECT_NONE ? encoder.putPrimitive(type, octetsIn(data)) : putMarkedObject(encoder, type, data);
+    data.object == VYR_OBJECT_NONE ? encoder.putPrimitive(type, data.octets()) : putMarkedObject(encoder, type, data);
 }
 
 } // namespace

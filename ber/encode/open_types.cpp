@@ -21,7 +21,7 @@ template <Order order>
     const Piece encoding = dataOf(encoder.valueOf(type, value), type.form);
     checkLength(encoder, type, encoding.length);
     if (encoding.length == 0) raise(encoder.world, Row::emptyAny);
-    if (encoding.data) refuseStoredXml(encoder.world, octetsIn(encoding));
+    if (encoding.data) refuseStoredXml(encoder.world, encoding.octets());
     encoder.putConstructed(type.tags, [&] { putOctets(encoder, encoder.out, encoding, encoding.length); });
 }
 

@@ -56,7 +56,7 @@ std::string_view timeContents(const Context& context, const Type& type, const st
     VyrGlobal& world = context.world;
     const Piece data = dataOf(context.valueOf(type, value), Form::text);
     checkLength(context, type, data.length);
-    std::string_view text{reinterpret_cast<const char*>(data.data), static_cast<std::size_t>(data.units)};
+    std::string_view text = asText(data.octets());
 
     if (wantsCanonicalTimes(world)) {
         const std::size_t size = text.size() + 32; // the canonical form may be the longer one
@@ -87,7 +87,7 @@ void writeTimeText(Encoder<order>& encoder, const Type& type, const std::uint8_t
 {
     std::array<char, 256> room;
     const std::string_view contents = timeContents(encoder, type, value, room);
-    encoder.putPrimitive(type, {reinterpret_cast<const std::uint8_t*>(contents.data()), contents.size()});
+    encoder.putPrimitive(type, asOctets(contents));
 }
 
 } // namespace

@@ -21,7 +21,7 @@ template <Order order>
     checkLength(encoder, type, data.length);
     if (data.object != VYR_OBJECT_NONE) return writeSegmentedString(encoder, type, value);
 
-    Octets text = octetsIn(data);
+    Octets text = data.octets();
     if (type.form == Form::fixed) {
         // Padding is no part of the string, but one character always stays.
         while (text.size() > 1 && (text.back() == ' ' || text.back() == 0)) text = text.first(text.size() - 1);

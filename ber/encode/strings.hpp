@@ -50,8 +50,6 @@ inline Piece dataOf(const Value& string, Form form)
     return data;
 }
 
-inline Octets octetsIn(const Piece& piece) { return {piece.data, static_cast<std::size_t>(piece.units)}; }
-
 // The bound of a NUL-terminated text includes the NUL, unless it is 0.
 constexpr bool countsNul(const VyrTypeEntry& type) { return kindInfo(type).form == Form::text && type.bound != 0; }
 

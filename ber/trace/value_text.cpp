@@ -15,10 +15,6 @@
 namespace vyr::ber {
 namespace {
 
-using Octets = std::span<const std::uint8_t>;
-
-std::string_view asText(Octets octets) { return {reinterpret_cast<const char*>(octets.data()), octets.size()}; }
-
 // ---- Strings ----
 
 // The data of a string in one piece, after lead octets that are free.

@@ -1,6 +1,7 @@
 #include "coder/decode/placed_real.hpp"
 
 #include "coder/decode/placed_string.hpp"
+#include "core/base/octets.hpp"
 #include "values/real/decimal.hpp"
 
 namespace vyr {
@@ -29,7 +30,7 @@ void placeRealText(ValueBuilder& builder, const TypePlan& type, std::uint8_t* pl
 {
     if (text.size() > roomFor(type, place)) [[unlikely]]
         return placeShortened(builder, type, place, text);
-    placeString(builder, type, place, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    placeString(builder, type, place, asOctets(text));
 }
 
 } // namespace vyr

@@ -18,6 +18,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/octets.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
 #include "core/model/value.hpp"
@@ -126,7 +127,7 @@ public:
             return putAcrossBlocks(octets);
         copyShort(take(octets.size()), octets.data(), octets.size());
     }
-    void put(std::string_view text) { put({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}); }
+    void put(std::string_view text) { put(asOctets(text)); }
 
     // Calls fill(place) to write count contiguous octets.
     template <class Fill>

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 
 namespace vyr {
 namespace {
@@ -40,7 +41,7 @@ bool isOneBerValue(std::span<const std::uint8_t> octets)
 void refuseStoredXml(VyrGlobal& world, std::span<const std::uint8_t> octets)
 {
     if (octets.empty() || octets[0] != '<') return;
-    const std::string_view text{reinterpret_cast<const char*>(octets.data()), octets.size()};
+    const std::string_view text = asText(octets);
     if (isXmlElement(text) && !isOneBerValue(octets)) raise(world, Row::misencodedValue);
 }
 

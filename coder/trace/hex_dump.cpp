@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/octets.hpp"
 #include "core/base/text_out.hpp"
 #include "core/model/held_data.hpp"
 #include "core/primitives/digits.hpp"
@@ -13,8 +14,6 @@
 using namespace vyr;
 
 namespace {
-
-using Octets = std::span<const std::uint8_t>;
 
 // Octets in hexadecimal, a blank after every few.
 class Digits

@@ -16,6 +16,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/octets.hpp"
 #include "core/base/text_out.hpp"
 #include "core/model/arcs.hpp"
 #include "vyr/world.h"
@@ -25,8 +26,6 @@ namespace vyr {
 class TraceText
 {
 public:
-    using Octets = std::span<const std::uint8_t>;
-
     explicit TraceText(VyrGlobal& world);
     TraceText(const TraceText&) = delete;
     TraceText& operator=(const TraceText&) = delete;

@@ -39,7 +39,7 @@ RealValue realValue(const Value& real)
     }
     if (type.kind == VYR_KIND_REAL_DECIMAL) {
         const Piece text = onlyPiece(real, Form::text);
-        return {.selector = 1, .text = {reinterpret_cast<const char*>(text.data), static_cast<std::size_t>(text.units)}};
+        return {.selector = 1, .text = asText(text.octets())};
     }
 
     const std::int64_t selector = real.signedAt(0, type.lenWidth);

@@ -12,6 +12,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "core/base/octets.hpp"
 #include "core/model/held_data.hpp"
 #include "core/model/nodes.hpp"
 
@@ -24,6 +25,9 @@ struct Piece
     std::uint64_t length; // as the value states it: more than units when the data are missing, in a file, or too long
     const std::uint8_t* held = nullptr; // the pointer to the data as the value holds it; nullptr for data in place
     VyrObjectKind object = VYR_OBJECT_NONE;
+
+    // Of a string that counts in octets.
+    Octets octets() const { return {data, static_cast<std::size_t>(units)}; }
 
     // The value states a length, but its pointer is NULL.
     bool missing() const { return !data && length != 0 && object == VYR_OBJECT_NONE; }

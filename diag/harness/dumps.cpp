@@ -6,6 +6,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/octets.hpp"
 #include "core/primitives/digits.hpp"
 #include "vyr/debug.h"
 #include "vyr/memory.h"
@@ -14,8 +15,6 @@
 
 namespace vyr::harness {
 namespace {
-
-using Octets = std::span<const std::uint8_t>;
 
 // Prints one line of a shortened dump and returns the octets that are left.
 Octets printHexLine(VyrGlobal& world, Octets octets)

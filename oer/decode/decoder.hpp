@@ -55,7 +55,7 @@ struct VyrOerDecoder : vyr::ValueBuilder
     }
 
     // The next octets in one piece, valid until something else is read.
-    vyr::oer::Octets contents(std::uint32_t length)
+    vyr::Octets contents(std::uint32_t length)
     {
         if (length > input.ahead()) [[unlikely]]
             checkMemoryLimit(length);

@@ -50,7 +50,7 @@ struct VyrOerEncoder
             return putLongLength(length);
         out.put(static_cast<std::uint8_t>(length));
     }
-    void putWithLength(vyr::oer::Octets octets)
+    void putWithLength(vyr::Octets octets)
     {
         if (octets.size() > 127 || !out.hasReserve()) [[unlikely]]
             return putLongWithLength(octets);
@@ -101,7 +101,7 @@ struct VyrOerEncoder
 
 private:
     [[gnu::noinline]] void putLongLength(std::uint64_t length);
-    [[gnu::noinline]] void putLongWithLength(vyr::oer::Octets octets);
+    [[gnu::noinline]] void putLongWithLength(vyr::Octets octets);
     [[gnu::noinline]] void putNumberAtEdge(std::uint64_t number, unsigned count);
     [[gnu::noinline]] void putNumberAtEdge(std::uint8_t head, std::uint64_t number, unsigned count);
 
@@ -202,7 +202,7 @@ inline void checkBound(Encoder& encoder, const Type& type, std::uint64_t length)
 // Data whose unit is the octet, with their length unless the size is fixed.
 inline Octets putData(Encoder& encoder, const Piece& data, bool hasLength)
 {
-    const Octets octets{data.data, static_cast<std::size_t>(data.units)};
+    const Octets octets = data.octets();
     if (hasLength)
         encoder.putWithLength(octets);
     else

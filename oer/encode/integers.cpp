@@ -69,7 +69,7 @@ void writeHugeInteger(Encoder& encoder, const Type& type, const std::uint8_t* va
 {
     const Piece data = dataOf(encoder, type, value);
     if (data.units == 0) raise(encoder.world, Row::misencodedValue);
-    const HugeInteger number = shortestForm(encoder, type, {data.data, static_cast<std::size_t>(data.units)});
+    const HugeInteger number = shortestForm(encoder, type, data.octets());
     const std::size_t length = number.octets.size();
     if (length > (type.isFixed ? type.fixedSize : longestHugeInteger)) raise(encoder.world, Row::hugeIntegerTooLong, length);
 

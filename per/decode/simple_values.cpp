@@ -34,8 +34,6 @@ struct RealWork
     std::uint8_t* place;
 };
 
-Octets asOctets(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
-
 void placeReal(ValueBuilder& builder, const Type& type, std::uint8_t* place, const RealContents& contents)
 {
     VyrGlobal& world = builder.world;
@@ -110,7 +108,7 @@ void vyrPerDecodeReal(VyrGlobal* world, const VyrTypeEntry* entry)
     const per::Length length = per::readLength(decoder, work->bit);
     if (!length.isLast) decoder.fail(work->bit, Row::misencodedValue);
     per::SpillBuffer buffer{*world};
-    const per::Octets octets = per::readOctets(decoder, work->bit, length.count, buffer);
+    const Octets octets = per::readOctets(decoder, work->bit, length.count, buffer);
     const RealContents contents = decodeReal(*world, octets, RealRules::canonical);
 
     const per::Type& type = decoder.typeOf(*entry);

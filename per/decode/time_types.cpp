@@ -220,7 +220,7 @@ Bit readTime(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     TextOut out{room};
     const Bit end = TimeReader{decoder, *type.entry, bit, out}.run();
     const std::string_view text = out.text();
-    placeString(decoder.builder, type, place, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    placeString(decoder.builder, type, place, asOctets(text));
     if (decoder.trace) decoder.trace->value(type, {end - bit, false}, decoder.trace->text.quoted(text));
     return end;
 }

@@ -52,8 +52,7 @@ Bit writeHugeInteger(Encoder& encoder, const Type& type, Bit bit, const std::uin
     const Piece piece = onlyPiece(encoder.valueOf(type, value), Form::pointer);
     if (piece.length == 0) raise(world, Row::misencodedValue);
     if (!piece.data) raiseNoOctets(world, piece.object);
-    const HugeInteger number =
-        HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(*type.entry)}.minimal();
+    const HugeInteger number = HugeInteger{piece.octets(), isSigned(*type.entry)}.minimal();
     if (number.octets.size() > longestHugeInteger) raise(world, Row::hugeIntegerTooLong, number.octets.size());
 
     const auto [lower, upper] =

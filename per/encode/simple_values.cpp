@@ -74,9 +74,7 @@ Bit writeClockTime(Encoder& encoder, const Type& type, Bit bit, const std::uint8
     }
     bit = encoder.align(bit);
     for (const std::uint8_t character : text) bit = encoder.out.put(bit, character, width);
-    if (encoder.trace)
-        encoder.trace->value(type, {width * text.size(), true},
-                             encoder.trace->text.quoted({reinterpret_cast<const char*>(text.data()), text.size()}));
+    if (encoder.trace) encoder.trace->value(type, {width * text.size(), true}, encoder.trace->text.quoted(asText(text)));
     return bit;
 }
 
@@ -94,7 +92,7 @@ void vyrPerEncodeReal(VyrGlobal* world, const VyrTypeEntry* entry)
     per::SpillBuffer buffer{*world};
     const std::span<std::uint8_t> octets = buffer.room(contents.size()).first(contents.size());
     auto end = octets.begin();
-    for (const per::Octets part : contents.parts()) end = std::ranges::copy(part, end).out;
+    for (const Octets part : contents.parts()) end = std::ranges::copy(part, end).out;
 
     // Decoders take no fragments here.
     if (octets.size() >= per::fragmentUnit) raise(*world, Row::badDecimalReal);

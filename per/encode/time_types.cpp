@@ -330,7 +330,7 @@ private:
 Bit writeTime(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     const Piece piece = onlyPiece(encoder.valueOf(type, value), Form::text);
-    const std::string_view text{reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)};
+    const std::string_view text = asText(piece.octets());
     const Bit end = TimeWriter{encoder, *type.entry, bit, text}.run();
     if (encoder.trace) encoder.trace->value(type, {end - bit, false}, encoder.trace->text.quoted(text));
     return end;

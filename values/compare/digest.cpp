@@ -89,7 +89,7 @@ void Digest::addByKind(const Value& value)
         case Family::real: return addReal(value);
         case Family::hugeInteger: {
             const Piece piece = onlyPiece(value, Form::pointer);
-            const HugeInteger integer{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+            const HugeInteger integer{piece.octets(), isSigned(value.type)};
             if (integer == HugeInteger{}) return; // no octets are a 0 as well
             const HugeInteger minimal = integer.minimal();
             return octets(minimal.octets.data(), minimal.octets.size());

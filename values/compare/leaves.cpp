@@ -171,7 +171,7 @@ bool samePiece(const Value& a, const Piece& x, const Value& b, const Piece& y)
 std::string_view textOf(const Value& text)
 {
     const Piece piece = onlyPiece(text, Form::text);
-    return {reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)};
+    return asText(piece.octets());
 }
 
 VyrRealSpecial specialOf(const RealValue& real)
@@ -200,7 +200,7 @@ bool sameHugeInteger(const Value& a, const Value& b)
     const Piece y = onlyPiece(b, Form::pointer);
     if (x.missing() || y.missing()) return false;
     const auto number = [](const Value& value, const Piece& piece) {
-        return HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+        return HugeInteger{piece.octets(), isSigned(value.type)};
     };
     return number(a, x) == number(b, y);
 }

@@ -33,7 +33,7 @@ void checkIriText(Check& check, const Value& string)
 {
     const Piece piece = onlyPiece(string, formOf(string.type));
     if (!piece.data) return;
-    const std::string_view text{reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)};
+    const std::string_view text = asText(piece.octets());
     const std::optional<IriFault> fault = findIriFault(text, iriForm(string.type.subKind));
     if (!fault) return;
     TextOut quoted = check.newText();

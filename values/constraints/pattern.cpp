@@ -30,7 +30,7 @@ bool checkPattern(Check& check, const Operand& operand, const VyrConstraintNode&
 
     if (text.width() != 1) return check.answer(isMatch, Row::pattern);
     const auto octets = text.octetsLeft();
-    check.leave(Row::patternText, shownText(check, {reinterpret_cast<const char*>(octets.data()), octets.size()}));
+    check.leave(Row::patternText, shownText(check, asText(octets)));
     return isMatch;
 }
 

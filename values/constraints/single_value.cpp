@@ -61,7 +61,7 @@ void leaveString(Check& check, const Value& string)
     const Row row = holdsIri(string.type) ? Row::singleValueOther : Row::singleValueString;
     if (string.type.kind == VYR_KIND_CHAR_STRING_NLLTRM) return check.leave(row, textOf(string).data());
     const Piece piece = onlyPiece(string, formOf(string.type));
-    check.leave(row, shownText(check, {reinterpret_cast<const char*>(piece.data), static_cast<std::size_t>(piece.units)}));
+    check.leave(row, shownText(check, asText(piece.octets())));
 }
 
 void leaveViolation(Check& check, const Value& value)
@@ -75,7 +75,7 @@ void leaveViolation(Check& check, const Value& value)
         case Family::real: return check.leave(rowForReal(value), shownReal(value));
         case Family::hugeInteger: {
             const Piece piece = checkedHugeInteger(value);
-            const HugeInteger number{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)};
+            const HugeInteger number{piece.octets(), isSigned(value.type)};
             return check.leave(Row::singleValueOther, shownNumber(check, number));
         }
         case Family::characterString:

@@ -28,7 +28,7 @@ std::uint64_t lengthOf(const Value& string)
     const Piece piece = onlyPiece(string, form);
     if (piece.missing()) raise(string.world, Row::nullInInput);
     if (!isUtf8 || !piece.data) return piece.length;
-    return countCharacters(string.world, {piece.data, static_cast<std::size_t>(piece.units)});
+    return countCharacters(string.world, piece.octets());
 }
 
 // In the units that SIZE counts.

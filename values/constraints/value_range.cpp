@@ -26,7 +26,7 @@ bool checkHugeRange(Check& check, const Operand& operand, const VyrConstraintNod
 {
     const Piece piece = onlyPiece(operand.value, Form::pointer);
     if (!piece.data || piece.units == 0) raise(check.world, Row::misencodedValue);
-    const HugeInteger number{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(operand.value.type)};
+    const HugeInteger number{piece.octets(), isSigned(operand.value.type)};
 
     const std::uint8_t* const bounds = addressIn(node);
     const auto lower = hugeConstant(operand.constants, loadPointer(bounds));

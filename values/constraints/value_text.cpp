@@ -82,7 +82,7 @@ Detail shownArcs(Check& check, const Value& identifier)
     if (identifier.kind().family == Family::encodedOid) {
         const Piece contents = onlyPiece(identifier, formOf(identifier.type));
         const bool isRelative = identifier.type.kind == VYR_KIND_RELATIVE_OID_ENCODED;
-        putEncodedArcs(out, {contents.data, static_cast<std::size_t>(contents.units)}, isRelative);
+        putEncodedArcs(out, contents.octets(), isRelative);
         return out.text().data();
     }
     Arcs arcs{identifier};

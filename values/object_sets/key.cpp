@@ -28,7 +28,7 @@ ObjectKey keyOf(const Value& value)
         case VYR_KIND_OBJID_ENCODED: {
             const Piece contents = onlyPiece(value, formOf(value.type));
             if (!contents.data || contents.units == 0) return {.form = ObjectKey::Form::empty};
-            return {.form = ObjectKey::Form::octets, .octets = {contents.data, static_cast<std::size_t>(contents.units)}};
+            return {.form = ObjectKey::Form::octets, .octets = contents.octets()};
         }
         case VYR_KIND_CHOICE: {
             const Component chosen = chosenAlternative(value);

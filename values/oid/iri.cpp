@@ -4,6 +4,7 @@
 #include <array>
 #include <span>
 
+#include "core/base/octets.hpp"
 #include "core/primitives/utf8.hpp"
 #include "vyr/world.h"
 
@@ -80,7 +81,7 @@ bool takeArcCharacter(std::span<const std::uint8_t>& arc)
 // The place of the first character that an arc must not have; the arc's size when all are fine.
 std::size_t firstBadCharacter(std::string_view arc)
 {
-    std::span<const std::uint8_t> rest{reinterpret_cast<const std::uint8_t*>(arc.data()), arc.size()};
+    Octets rest = asOctets(arc);
     while (!rest.empty()) {
         const std::size_t at = arc.size() - rest.size();
         if (!takeArcCharacter(rest)) return at;

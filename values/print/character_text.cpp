@@ -166,7 +166,7 @@ void writeCharacters(LineOut& out, const CharacterReader& string, const PrintSty
 {
     if (!isMalformed(string)) return Writer{out, style, string.coding()}.write(string);
     HexText text{out, style.most / 2 * 2};
-    for (const Piece piece : string.pieces()) text.add({piece.data, static_cast<std::size_t>(piece.units)});
+    for (const Piece piece : string.pieces()) text.add(piece.octets());
     text.end();
 }
 

@@ -25,7 +25,7 @@ void writeIdentifier(LineOut& out, const Value& identifier, std::uint64_t most)
 {
     if (identifier.kind().family == Family::encodedOid && !isWellFormed(identifier)) {
         const Piece contents = onlyPiece(identifier, formOf(identifier.type));
-        return writeHex(out, {contents.data, static_cast<std::size_t>(contents.units)}, most);
+        return writeHex(out, contents.octets(), most);
     }
     out << '{';
     for (Arcs arcs{identifier}; const auto arc = arcs.next();) out << ' ' << *arc;

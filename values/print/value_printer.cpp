@@ -202,7 +202,7 @@ void ValuePrinter::printRun(const Value& string, PieceRun pieces)
         return text.end();
     }
     HexText text{out_, isSegmented ? most_ : most_ / 2 * 2};
-    for (const Piece piece : pieces) text.add({piece.data, static_cast<std::size_t>(piece.units)});
+    for (const Piece piece : pieces) text.add(piece.octets());
     text.end();
 }
 

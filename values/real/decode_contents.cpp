@@ -4,14 +4,13 @@
 #include <utility>
 
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 #include "core/primitives/integers.hpp"
 #include "values/real/contents.hpp"
 #include "values/real/decimal.hpp"
 
 namespace vyr {
 namespace {
-
-using Octets = std::span<const std::uint8_t>;
 
 bool isRelaxed(const VyrGlobal& world) { return (world.internalFlags & VYR_IF_RELAXED) != 0; }
 

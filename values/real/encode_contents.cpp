@@ -2,6 +2,7 @@
 #include <bit>
 
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 #include "core/model/facts.hpp"
 #include "core/primitives/integers.hpp"
 #include "values/real/contents.hpp"
@@ -10,11 +11,6 @@
 
 namespace vyr {
 namespace {
-
-std::span<const std::uint8_t> octetsOf(std::string_view text)
-{
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
 
 // Zero has no octets, the others one.
 RealOctets encodeSpecial(VyrRealSpecial special)
@@ -56,7 +52,7 @@ RealOctets encodeText(VyrGlobal& world, std::string_view text, DecimalStyle styl
 
 std::array<std::span<const std::uint8_t>, 4> RealOctets::parts() const
 {
-    return {std::span{head}.first(headSize), octetsOf(whole), octetsOf(fraction), octetsOf({tail.data(), tailSize})};
+    return {std::span{head}.first(headSize), asOctets(whole), asOctets(fraction), asOctets({tail.data(), tailSize})};
 }
 
 RealOctets encodeReal(double number, int width)

@@ -126,7 +126,7 @@ void Reader::leaveBlock()
 void Reader::useBlock()
 {
     const std::span<const std::uint8_t> window = input_.window();
-    block_ = {reinterpret_cast<const char*>(window.data()), window.size()};
+    block_ = asText(window);
     if (level_ == 0) seek(source.offset());
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "coder/scratch.hpp"
+#include "core/base/octets.hpp"
 #include "core/messages/format.hpp"
 #include "xml/text/ascii.hpp"
 #include "xml/text/runs.hpp"
@@ -25,13 +26,13 @@ class TextBuffer
 public:
     explicit TextBuffer(VyrGlobal& world) : octets_{world} {}
 
-    std::string_view view() const { return {reinterpret_cast<const char*>(octets_.data()), octets_.size()}; }
+    std::string_view view() const { return asText(octets_.octets()); }
     std::size_t size() const { return octets_.size(); }
 
     void clear() { octets_.clear(); }
     void shorten(std::size_t size) { octets_.shorten(size); }
     void append(char octet) { *octets_.extend(1) = static_cast<std::uint8_t>(octet); }
-    void append(std::string_view text) { octets_.append({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}); }
+    void append(std::string_view text) { octets_.append(asOctets(text)); }
     void appendUtf8(std::uint32_t character);
 
 private:

@@ -1,22 +1,12 @@
-// Text as octets, and the classes of US-ASCII characters that XML and the value notations use. Each class takes any code point.
+// The classes of US-ASCII characters that XML and the value notations use. Each class takes any code point.
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 namespace vyr {
 
 inline constexpr std::string_view xmlDeclaration = R"(<?xml version="1.0" encoding="UTF-8"?>)";
-
-inline std::span<const std::uint8_t> asOctets(std::string_view text)
-{
-    return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-inline std::string_view asText(std::span<const std::uint8_t> octets)
-{
-    return {reinterpret_cast<const char*>(octets.data()), octets.size()};
-}
 
 constexpr bool isAsciiLetter(std::uint32_t character) { return (character | 0x20) - 'a' < 26; }
 constexpr bool isDecimalDigit(std::uint32_t character) { return character - '0' < 10; }

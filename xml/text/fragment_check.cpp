@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "core/base/octets.hpp"
 #include "core/primitives/utf8.hpp"
 #include "xml/text/control_names.hpp"
 #include "xml/text/markup.hpp"
@@ -90,7 +91,7 @@ bool hasUnqualifiedElement(std::string_view text)
 
 bool hasOnlyXmlOctets(std::string_view text)
 {
-    std::span rest{reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+    Octets rest = asOctets(text);
     while (!rest.empty()) {
         const auto character = takeUtf8(rest);
         if (!character || !controlName(*character).empty()) return false;

@@ -161,7 +161,7 @@ HugeInteger writeHugeInteger(XmlWriter& out, const Value& value)
     const Piece piece = onlyPiece(value, Form::pointer);
     if (piece.length == 0) raise(value.world, Row::misencodedValue);
     if (!piece.data) raiseNoOctets(value.world, piece.object);
-    const HugeInteger number = HugeInteger{{piece.data, static_cast<std::size_t>(piece.units)}, isSigned(value.type)}.minimal();
+    const HugeInteger number = HugeInteger{piece.octets(), isSigned(value.type)}.minimal();
     if (number.octets.size() > longestHugeInteger) raise(value.world, Row::hugeIntegerTooLong, number.octets.size());
     if (number.isNegative()) out.put('-');
     writeMagnitude(out, number);

@@ -10,7 +10,6 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #ifdef __SSE2__
@@ -18,6 +17,7 @@
 #endif
 
 #include "core/base/access.hpp"
+#include "core/base/octets.hpp"
 
 namespace vyr {
 
@@ -40,7 +40,7 @@ inline std::size_t leadingTrue(auto lanes)
 }
 
 template <class Class>
-[[gnu::always_inline]] inline std::size_t runLength(std::span<const std::uint8_t> octets, Class belongs)
+[[gnu::always_inline]] inline std::size_t runLength(Octets octets, Class belongs)
 {
     std::size_t length = 0;
     for (; octets.size() - length >= 16; length += 16) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "core/base/octets.hpp"
 #include "core/primitives/utf8.hpp"
 #include "xml/text/digit_reading.hpp"
 
@@ -107,7 +108,7 @@ bool isXmlNameCharacter(std::uint32_t character)
 std::optional<Row> checkXmlName(std::string_view name, Colon colon)
 {
     if (name.empty()) return Row::xmlBadNameCharacter;
-    std::span rest{reinterpret_cast<const std::uint8_t*>(name.data()), name.size()};
+    Octets rest = asOctets(name);
     bool startsPart = true;
     bool hasPrefix = false;
     while (!rest.empty()) {

@@ -20,7 +20,7 @@ class XmlText
 public:
     explicit XmlText(Decoder& decoder) : scanner_{decoder.scanner}, text_{decoder.text} { text_.clear(); }
 
-    std::string_view view() const { return {reinterpret_cast<const char*>(text_.data()), text_.size()}; }
+    std::string_view view() const { return asText(text_.octets()); }
     std::size_t size() const { return text_.size(); }
     void clear() { text_.clear(); }
 

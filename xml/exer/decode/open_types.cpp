@@ -20,8 +20,6 @@
 namespace vyr::exer::decode {
 namespace {
 
-using Octets = std::span<const std::uint8_t>;
-
 // The PDU at the pending start tag.
 void* readNestedPdu(Decoder& decoder, int pdu)
 {

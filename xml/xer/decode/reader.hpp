@@ -21,12 +21,11 @@
 
 #include "coder/decode/containing.hpp"
 #include "coder/decode/input.hpp"
+#include "core/base/octets.hpp"
 #include "xml/xer/canonical.hpp"
 #include "xml/xer/decode/tag_name.hpp"
 
 namespace vyr::xer::decode {
-
-using Octets = std::span<const std::uint8_t>;
 
 enum class Token : std::uint8_t
 {

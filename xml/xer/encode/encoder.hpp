@@ -160,11 +160,6 @@ inline Piece countedData(const Element& string)
     return string.type->plan->form == Form::pointer ? dataOf(string, Form::pointer) : dataOf(string, Form::varying);
 }
 
-inline std::span<const std::uint8_t> octetsOf(const Piece& piece)
-{
-    return {piece.data, static_cast<std::size_t>(piece.units)};
-}
-
 // ---- strings.cpp: whole elements, whatever the frame's value holds ----
 
 void writeOctetString(const Element& string, std::span<const std::uint8_t> octets);

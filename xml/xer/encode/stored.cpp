@@ -132,7 +132,7 @@ void writeAsString(const Element& string, const std::uint8_t* data, std::uint64_
 {
     checkLength(string.out, *string.type, length);
     const Unit unit = string.type->plan->unit;
-    const std::span octets{data, static_cast<std::size_t>(vyr::octetsOf(unit, length))};
+    const std::span octets{data, static_cast<std::size_t>(octetsOf(unit, length))};
     unit == Unit::bit ? writeBitString(string, data, length) : writeOctetString(string, octets);
     if (string.out.isTracing) traceText(string, About::length, asText(octets));
 }
@@ -150,7 +150,7 @@ void writeKept(const Element& holder, const Value& encoding, Start start)
 {
     Encoder& out = holder.out;
     refuseUnknownBinary(out.world());
-    const std::string_view text = encoding ? asText(octetsOf(onlyPiece(encoding, Form::pointer))) : "";
+    const std::string_view text = encoding ? asText(onlyPiece(encoding, Form::pointer).octets()) : "";
     if (!isElement(text)) raise(out.world(), Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
     if (start == Start::newLine) {

@@ -32,8 +32,8 @@ namespace {
 [[gnu::always_inline]] inline void writeCheckedText(const Element& string, const Piece& text)
 {
     if (holdsIri(string.type->entry())) [[unlikely]]
-        checkIriText(string, asText(octetsOf(text)));
-    writeText(string, octetsOf(text));
+        checkIriText(string, asText(text.octets()));
+    writeText(string, text.octets());
 }
 
 [[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
@@ -89,11 +89,11 @@ void _vyr_ex_unbnd_bit(VyrXerEncFrame* frame)
     writeBitString(*frame, bits.data, bits.units);
 }
 
-void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, octetsOf(countedData(*frame))); }
+void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, countedData(*frame).octets()); }
 
 void _vyr_ex_pad_char(VyrXerEncFrame* frame)
 {
-    writeText(*frame, withoutPadding(octetsOf(onlyPiece(frame->value(), Form::fixed))));
+    writeText(*frame, withoutPadding(onlyPiece(frame->value(), Form::fixed).octets()));
 }
 
 void _vyr_ex_unbnd_char(VyrXerEncFrame* frame) { writeCheckedText(*frame, countedData(*frame)); }
@@ -103,7 +103,7 @@ void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
     Encoder& out = frame->out;
     const Value value = frame->value();
     const Piece piece = onlyPiece(value, Form::text);
-    const std::string_view text = asText(octetsOf(piece));
+    const std::string_view text = asText(piece.octets());
     if (holdsClockTime(value.type) && !text.empty()) return writeClockTime(*frame, text);
     checkLength(out, *frame->type, piece.length);
     if (value.type.kind == VYR_KIND_TIME && out.isCanonical)

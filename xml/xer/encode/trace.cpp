@@ -39,14 +39,14 @@ const char* stringText(TraceText& text, const Value& value, std::uint64_t& lengt
     const Pieces pieces{value};
     const Piece piece = *pieces.begin();
     const KindInfo& kind = value.kind();
-    const std::span octets{piece.data, static_cast<std::size_t>(vyr::octetsOf(kind.unit, piece.units))};
+    const std::span octets{piece.data, static_cast<std::size_t>(octetsOf(kind.unit, piece.units))};
     switch (kind.family) {
         case Family::hugeInteger: return text.hex(octets);
         case Family::encodedOid: return text.identifier(octets, value.type.kind == VYR_KIND_RELATIVE_OID_ENCODED);
         case Family::octetString: length = 2 * piece.units; return text.hex(octets);
         case Family::bitString:
             length = value.type.index != 0 ? significantBits(piece.data, piece.units) : piece.units;
-            return text.hex(octets.first(static_cast<std::size_t>(vyr::octetsOf(Unit::bit, length))));
+            return text.hex(octets.first(static_cast<std::size_t>(octetsOf(Unit::bit, length))));
         default: break;
     }
     length = kind.form == Form::fixed ? withoutPadding(octets).size() : piece.units;
