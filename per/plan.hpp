@@ -20,8 +20,8 @@ class Encoder;
 class Decoder;
 struct Type;
 
-using Write = Bit(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value);
-using Read = Bit(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value);
+using Writer = Bit(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value);
+using Reader = Bit(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value);
 
 struct Component : ComponentPlan
 {
@@ -58,13 +58,13 @@ enum class Contents : std::uint8_t
 struct Type : TypePlan
 {
     // write and read take the place of a value. If that holds a pointer, they follow or allocate it; then they call ...Value.
-    // That may be a fast path for fastForm, which passes every other case to ...Slow.
-    Write* write;
-    Write* writeValue;
-    Write* writeSlow;
-    Read* read;
-    Read* readValue;
-    Read* readSlow;
+    // That may be a fast path for fastForm, which passes every other case to ...SlowPath.
+    Writer* write;
+    Writer* writeValue;
+    Writer* writeSlowPath;
+    Reader* read;
+    Reader* readValue;
+    Reader* readSlowPath;
 
     FastForm fastForm;
     Range range;             // INTEGER

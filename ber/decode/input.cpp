@@ -9,7 +9,7 @@ namespace vyr::ber::decode {
 
 // ---- Unusual headers, and those that span blocks ----
 
-Header Input::headerByOctets()
+Header Input::headerSlowPath()
 {
     copySize_ = 0;
     const std::uint8_t first = headerOctet();

@@ -118,7 +118,7 @@ public:
     Header header()
     {
         const Header header = usualHeader();
-        return header ? header : headerByOctets();
+        return header ? header : headerSlowPath();
     }
 
     // Fast path: reads the next header if it has this identifier octet and a short length. Otherwise nothing is read.
@@ -226,7 +226,7 @@ private:
     }
 
     std::uint64_t countToEndOfContents() const;
-    Header headerByOctets();
+    Header headerSlowPath();
     std::uint8_t headerOctet();
     std::uint16_t highTag();
     std::uint32_t anyLength();
@@ -262,7 +262,7 @@ public:
     }
     static Header nextSlowPath(Input& input, bool isIndefinite)
     {
-        return isIndefinite && input.endOfContents() ? Header{} : input.headerByOctets();
+        return isIndefinite && input.endOfContents() ? Header{} : input.headerSlowPath();
     }
     bool isIndefinite() const { return behind_ == indefinite; }
 

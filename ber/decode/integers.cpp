@@ -49,7 +49,7 @@ std::uint64_t unsignedNumber(Decoder& decoder, Octets octets)
 
 // holdsPosition: an ENUMERATED whose value is the position of its enumerator.
 template <bool holdsPosition>
-[[gnu::noinline]] void readAnyNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
+[[gnu::noinline]] void readNumberSlowPath(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Octets octets = decoder.primitive(header);
     const auto valueOf = [&]<class Number>(Number number) -> std::uint64_t {
@@ -73,20 +73,20 @@ void readNumber(Decoder& decoder, const Type& type, Header header, std::uint8_t*
     const std::uint64_t length = header.primitiveLength();
     const std::uint8_t* const at = decoder.input.window().data();
     if (length - 1 >= 8 || length > decoder.input.ahead()) [[unlikely]]
-        return readAnyNumber<false>(decoder, type, header, place);
+        return readNumberSlowPath<false>(decoder, type, header, place);
 
     const Octets octets{at, static_cast<std::size_t>(length)};
     std::int64_t number = static_cast<std::int8_t>(*at);
     if (length > 1) {
         if (isNeedlesslyLong(octets)) [[unlikely]]
-            return readAnyNumber<false>(decoder, type, header, place);
+            return readNumberSlowPath<false>(decoder, type, header, place);
         if (decoder.input.isInBlock(at, 8))
             number = static_cast<std::int64_t>(fromBigEndian(load<std::uint64_t>(at))) >> (64 - 8 * length);
         else
             for (const std::uint8_t octet : octets.subspan(1)) number = number << 8 | octet;
     }
     if (!std::in_range<Field>(number)) [[unlikely]]
-        return readAnyNumber<false>(decoder, type, header, place);
+        return readNumberSlowPath<false>(decoder, type, header, place);
 
     decoder.input.continueAt(at + length);
     store<Field>(isPointer ? Target{decoder, place, type.size}.at() : place, static_cast<Field>(number));
@@ -110,13 +110,13 @@ void checkHugeLength(Decoder& decoder, std::size_t length)
 
 Reader* integerReader(const VyrControlTable& table, const Type& type)
 {
-    if (type.family == Family::enumerated && holdsPosition(table, *type.entry)) return readAnyNumber<true>;
+    if (type.family == Family::enumerated && holdsPosition(table, *type.entry)) return readNumberSlowPath<true>;
     switch (type.lengthWidth) {
         case 1: return numberReader<std::int8_t>(type);
         case 2: return numberReader<std::int16_t>(type);
         case 4: return numberReader<std::int32_t>(type);
         case 8: return numberReader<std::int64_t>(type);
-        default: return readAnyNumber<false>;
+        default: return readNumberSlowPath<false>;
     }
 }
 

@@ -27,7 +27,7 @@ template <Order order>
 }
 
 template <Order order>
-[[gnu::noinline]] void writeAnyForm(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void writeBitStringSlowPath(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder.valueOf(type, value), type.form);
     checkLength(encoder, type, data.length);
@@ -40,7 +40,7 @@ template <Form form, Order order>
 void writeBits(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, bits] = plainData<form>(encoder, type, value);
-    data ? putBitString(encoder, type, data, bits) : writeAnyForm(encoder, type, value);
+    data ? putBitString(encoder, type, data, bits) : writeBitStringSlowPath(encoder, type, value);
 }
 
 template <Order order>
@@ -57,7 +57,7 @@ void writeBitsInInteger(Encoder<order>& encoder, const Type& type, const std::ui
 Routine bitStringRoutine(const Type& type)
 {
     if (type.entry->kind == VYR_KIND_BIT_STRING_INT) return {writeBitsInInteger, writeBitsInInteger};
-    if (type.form == Form::fixed || hasNamedBits(type)) return {writeAnyForm, writeAnyForm};
+    if (type.form == Form::fixed || hasNamedBits(type)) return {writeBitStringSlowPath, writeBitStringSlowPath};
     return type.form == Form::varying ? Routine{writeBits<Form::varying>, writeBits<Form::varying>}
                                       : Routine{writeBits<Form::pointer>, writeBits<Form::pointer>};
 }

@@ -56,7 +56,7 @@ template <Order order, class ForEach>
 
 // Slow path: errors, and memory managers whose handles are not addresses.
 template <Order order>
-[[gnu::noinline]] void writeAnyForm(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void writeListSlowPath(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const Value list = encoder.valueOf(type, value);
     const Elements elements{list, order};
@@ -73,7 +73,7 @@ template <Form form, Order order>
 void writeArray(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const PlainData array = plainData<form>(encoder, type, value);
-    if (!array.data) return writeAnyForm(encoder, type, value);
+    if (!array.data) return writeListSlowPath(encoder, type, value);
     putList(encoder, type, array.units, true, [array, &type](auto put) {
         const std::uint8_t* at = order == Order::forward ? array.data : array.data + array.units * type.stride;
         for (std::size_t left = array.units; left != 0; --left)
@@ -83,7 +83,7 @@ void writeArray(Encoder<order>& encoder, const Type& type, const std::uint8_t* v
 
 void writeLinked(Encoder<Order::forward>& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (!encoder.hasPlainHandles) return writeAnyForm(encoder, type, value);
+    if (!encoder.hasPlainHandles) return writeListSlowPath(encoder, type, value);
     std::uint64_t count = 0;
     if (needsCount(encoder, type))
         for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node)) ++count;
@@ -97,7 +97,7 @@ void writeLinked(Encoder<Order::forward>& encoder, const Type& type, const std::
 // others on the memory manager's stack.
 void writeLinked(Encoder<Order::backward>& encoder, const Type& type, const std::uint8_t* value)
 {
-    if (!encoder.hasPlainHandles) return writeAnyForm(encoder, type, value);
+    if (!encoder.hasPlainHandles) return writeListSlowPath(encoder, type, value);
     std::array<const std::uint8_t*, 32> first;
     std::size_t count = 0;
     for (const std::uint8_t* node = loadPointer(value); node; node = loadPointer(node), ++count) {

@@ -15,7 +15,7 @@ template <Order order>
 }
 
 template <Order order>
-[[gnu::noinline]] void writeAnyForm(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
+[[gnu::noinline]] void writeStringSlowPath(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const Piece data = dataOf(encoder.valueOf(type, value), type.form);
     checkLength(encoder, type, data.length);
@@ -34,7 +34,7 @@ template <Form form, bool (*accepts)(Octets), Order order>
 void writeString(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
     const auto [data, length] = plainData<form>(encoder, type, value);
-    if (!data || !accepts({data, length})) return writeAnyForm(encoder, type, value);
+    if (!data || !accepts({data, length})) return writeStringSlowPath(encoder, type, value);
     putOctetString(encoder, type, {data, length});
 }
 
@@ -82,7 +82,7 @@ Routine routineForForm(Form form)
         case Form::varying: return {writeString<Form::varying, accepts>, writeString<Form::varying, accepts>};
         case Form::pointer: return {writeString<Form::pointer, accepts>, writeString<Form::pointer, accepts>};
         case Form::text: return {writeString<Form::text, accepts>, writeString<Form::text, accepts>};
-        default: return {writeAnyForm, writeAnyForm};
+        default: return {writeStringSlowPath, writeStringSlowPath};
     }
 }
 
@@ -94,7 +94,7 @@ Routine stringRoutine(const Type& type)
     if (type.unit == Unit::character4) return {writeWideString<std::uint32_t>, writeWideString<std::uint32_t>};
     if (type.family != Family::characterString || !hasCheckedCharacters(*type.entry))
         return routineForForm<anyOctets>(type.form);
-    if (holdsIri(*type.entry)) return {writeAnyForm, writeAnyForm};
+    if (holdsIri(*type.entry)) return {writeStringSlowPath, writeStringSlowPath};
     if (!holdsClockTime(*type.entry)) return routineForForm<isUtf8Text>(type.form);
     return timeType(type.entry->subKind) == TimeType::utc ? routineForForm<isPlainTime<TimeType::utc>>(type.form)
                                                           : routineForForm<isPlainTime<TimeType::generalized>>(type.form);

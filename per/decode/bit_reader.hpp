@@ -1,8 +1,8 @@
 // The bits that the decoder reads.
 //
-//     const std::uint64_t number = in.take(bit, 5);          fetches them, or ends the call; bit moves on
+//     const std::uint64_t number = bits.take(bit, 5);        fetches them, or ends the call; bit moves on
 //
-//     if (in.hasBits(end)) number = in.peek(bit, 5);        fast paths check once for a whole value
+//     if (bits.hasBits(end)) number = bits.peek(bit, 5);    fast paths check once for a whole value
 //
 // The caller keeps the position, which counts from the start of the input. A field is one load of eight octets, so bits are
 // readable only while that many octets follow in memory. The last octets of a block, and whatever crosses into the next, are

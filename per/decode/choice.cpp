@@ -11,9 +11,10 @@ namespace {
 Bit readRootChoice(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     const Bit end = type.fastForm.endFrom(bit);
-    const std::uint64_t index = decoder.in.hasBits(end) ? decoder.in.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
+    const std::uint64_t index =
+        decoder.bits.hasBits(end) ? decoder.bits.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
     if (index > type.fastForm.span) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+        return type.readSlowPath(decoder, type, bit, value);
 
     const NestedStructure nested{decoder.world};
     const Component& alternative = type.root[static_cast<std::size_t>(index)];
@@ -45,7 +46,7 @@ Bit readChoice(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     const NestedStructure nested{decoder.world};
     const RelationScope scope{decoder.world, *type.entry};
-    const bool isAddition = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const bool isAddition = type.isExtensible && decoder.bits.take(bit, 1) != 0;
     const std::uint64_t index = isAddition          ? readNormallySmall(decoder, bit)
                                 : type.root.empty() ? 0
                                                     : readConstrained(decoder, bit, type.root.size() - 1);

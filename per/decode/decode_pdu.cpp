@@ -18,15 +18,15 @@ struct PduDecoder : Decoder
     {
         const Type& type = typeOf(call.identified(call.pdu()));
         const Frame frame{world, *type.entry};
-        in.begin();
-        Bit bits = 0;
-        void* const value = wholeValue(type, bits);
-        align(bits, Row::pduPaddingNotZero);
-        in.stopAt(bits);
+        bits.begin();
+        Bit bit = 0;
+        void* const value = wholeValue(type, bit);
+        align(bit, Row::pduPaddingNotZero);
+        bits.stopAt(bit);
 
         // X.691 11.1.3: a value without bits comes as one octet.
-        if (bits == 0 && (input.ahead() != 0 || input.tryRefill())) input.octet();
-        world.block->paddingBits = static_cast<std::uint8_t>(bits == 0 ? 8 : roundUp(bits, 7) - bits);
+        if (bit == 0 && (input.ahead() != 0 || input.tryRefill())) input.octet();
+        world.block->paddingBits = static_cast<std::uint8_t>(bit == 0 ? 8 : roundUp(bit, 7) - bit);
         return value;
     }
 };
@@ -64,13 +64,13 @@ int vyrPerDecodeOpenTypeValue(VyrGlobal* world, int* pdu, void** encoding, std::
     Decoder decoder{*world, flags};
     const StoredInput stored{*world, decoder.input, *encoding, *length, flags};
     const Frame frame{*world, type};
-    decoder.in.begin();
+    decoder.bits.begin();
     const Bit end = 8 * Bit{*length};
-    decoder.in.narrow(end);
-    Bit bits = 0;
-    *value = decoder.wholeValue(decoder.typeOf(type), bits);
-    requireFilled(decoder, 0, bits, end);
-    decoder.in.stopAt(bits);
+    decoder.bits.narrow(end);
+    Bit bit = 0;
+    *value = decoder.wholeValue(decoder.typeOf(type), bit);
+    requireFilled(decoder, 0, bit, end);
+    decoder.bits.stopAt(bit);
     stored.close();
     return static_cast<int>(world->firstError);
 }

@@ -3,7 +3,7 @@
 //     bit = decoder.read(type, bit, place);
 //
 // Each family of types has a routine for all its encodings, with their errors and traces. Where the plan has found a
-// FastForm, a fast path runs first: it reads only bits that need no refill, and leaves all else to Type::readSlow.
+// FastForm, a fast path runs first: it reads only bits that need no refill, and leaves all else to Type::readSlowPath.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,8 @@ namespace vyr::per {
 class Decoder : public Coder
 {
 public:
-    Decoder(VyrGlobal& world, std::uint32_t flags) : Coder{world, flags}, input{world}, in{world, input, !trace}, builder{world}
+    Decoder(VyrGlobal& world, std::uint32_t flags)
+        : Coder{world, flags}, input{world}, bits{world, input, !trace}, builder{world}
     {
     }
 
@@ -37,7 +38,7 @@ public:
     Bit align(Bit bit, Row notZero = Row::paddingNotZero)
     {
         if (!isAligned || bit % 8 == 0) return bit;
-        if (isStrict() && in.peek(bit, 8 - bit % 8) != 0) fail(bit, notZero);
+        if (isStrict() && bits.peek(bit, 8 - bit % 8) != 0) fail(bit, notZero);
         return roundUp(bit, 7);
     }
 
@@ -45,15 +46,15 @@ public:
     [[noreturn, gnu::cold]] void fail(Bit bit, Row row, Detail detail = {});
 
     Input input;
-    BitReader in;
+    BitReader bits;
     ValueBuilder builder;
 };
 
 // The routines of a type. fast: nullptr when it has no fast path.
 struct Readers
 {
-    Read* slow;
-    Read* fast = nullptr;
+    Reader* slow;
+    Reader* fast = nullptr;
 };
 
 // These take the address of the value itself.
@@ -62,13 +63,13 @@ Readers enumeratedReaders(const Type& type);
 Readers booleanReaders();
 Readers sequenceReaders(const Type& type);
 Readers choiceReaders(const Type& type);
-Read readNull, readClockTime;
+Reader readNull, readClockTime;
 
 // These take its place, which may hold a pointer: they allocate the value's blocks themselves.
 Readers stringReaders(const Type& type);
 Readers listReaders(const Type& type);
 Readers arcReaders();
-Read readHugeInteger, readReal, readTime, readOpenType, readContaining;
+Reader readHugeInteger, readReal, readTime, readOpenType, readContaining;
 
 // For the routines of vyr/per_time.h.
 void readTimeSetting(VyrGlobal* world, unsigned slot);

@@ -22,9 +22,9 @@ Octets readField(Decoder& decoder, Bit& bit, std::uint32_t bits, SpillBuffer& bu
 {
     decoder.lastNumber = {bits, false};
     const std::span<std::uint8_t> octets = buffer.room(1 + bits / 8).first(1 + bits / 8);
-    octets[0] = static_cast<std::uint8_t>(decoder.in.take(bit, bits % 8));
-    decoder.in.require(bit, bits / 8 * 8);
-    decoder.in.copyOctets(std::exchange(bit, bit + bits / 8 * 8), octets.data() + 1, bits / 8);
+    octets[0] = static_cast<std::uint8_t>(decoder.bits.take(bit, bits % 8));
+    decoder.bits.require(bit, bits / 8 * 8);
+    decoder.bits.copyOctets(std::exchange(bit, bit + bits / 8 * 8), octets.data() + 1, bits / 8);
     return octets;
 }
 
@@ -45,7 +45,7 @@ Bit readHugeInteger(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
     VyrGlobal& world = decoder.world;
     const bool hasBounds = (type.entry->flags & VYR_TYPE_PER_BOUNDS) != 0;
     const auto [lower, upper] = hasBounds ? hugeBounds(*world.walkTable, *type.entry) : HugeBounds{};
-    const bool isOutside = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const bool isOutside = type.isExtensible && decoder.bits.take(bit, 1) != 0;
 
     SpillBuffer buffer{world}, sum{world};
     HugeInteger number{{}, isSigned(*type.entry)};

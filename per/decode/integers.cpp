@@ -18,36 +18,36 @@ Bit readInRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
 {
     const FastForm& form = type.fastForm;
     const Bit end = form.endFrom(bit);
-    if (decoder.in.hasBits(end)) [[likely]] {
-        const std::uint64_t offset = decoder.in.peek(bit, static_cast<unsigned>(end - bit));
+    if (decoder.bits.hasBits(end)) [[likely]] {
+        const std::uint64_t offset = decoder.bits.peek(bit, static_cast<unsigned>(end - bit));
         if (offset <= form.span) [[likely]] {
             store<Number>(value, static_cast<Number>(form.least + offset));
             return end;
         }
     }
-    return type.readSlow(decoder, type, bit, value);
+    return type.readSlowPath(decoder, type, bit, value);
 }
 
 template <class Number>
 Bit readInWideRange(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     const FastForm& form = type.fastForm;
-    const BitReader& in = decoder.in;
+    const BitReader& bits = decoder.bits;
     const Bit start = roundUp(bit + form.bits, 7);
-    if (!in.hasBits(start)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
-    const std::uint64_t count = 1 + in.peek(bit, form.bits);
+    if (!bits.hasBits(start)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
+    const std::uint64_t count = 1 + bits.peek(bit, form.bits);
     const Bit end = start + 8 * count;
-    const bool isPadded = in.peek(bit + form.bits, static_cast<unsigned>(start - bit - form.bits)) == 0;
-    if (count > static_cast<unsigned>(unsignedLength(form.span)) || !isPadded || !in.hasBits(end)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+    const bool isPadded = bits.peek(bit + form.bits, static_cast<unsigned>(start - bit - form.bits)) == 0;
+    if (count > static_cast<unsigned>(unsignedLength(form.span)) || !isPadded || !bits.hasBits(end)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
 
-    const std::uint64_t word = in.word(start);
+    const std::uint64_t word = bits.word(start);
     const std::uint64_t offset = word >> (64 - 8 * count);
     const auto number = static_cast<Number>(form.least + offset);
     const bool fits = offset <= form.span && static_cast<std::uint64_t>(number) == form.least + offset;
     if (!fits || (word >> 56 == 0 && count != 1)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+        return type.readSlowPath(decoder, type, bit, value);
     store<Number>(value, number);
     return end;
 }
@@ -56,9 +56,10 @@ template <class Number>
 Bit readRootEnumerator(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     const Bit end = type.fastForm.endFrom(bit);
-    const std::uint64_t index = decoder.in.hasBits(end) ? decoder.in.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
+    const std::uint64_t index =
+        decoder.bits.hasBits(end) ? decoder.bits.peek(bit, static_cast<unsigned>(end - bit)) : UINT64_MAX;
     if (index > type.fastForm.span) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+        return type.readSlowPath(decoder, type, bit, value);
     store<Number>(value, static_cast<Number>(type.rootEnumerators[static_cast<std::size_t>(index)]));
     return end;
 }
@@ -68,16 +69,16 @@ template <class Number>
 Bit readWithoutBounds(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     const Bit start = type.fastForm.endFrom(bit);
-    if (!decoder.in.hasBits(start)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
-    const std::uint64_t count = decoder.in.peek(bit, static_cast<unsigned>(start - bit));
+    if (!decoder.bits.hasBits(start)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
+    const std::uint64_t count = decoder.bits.peek(bit, static_cast<unsigned>(start - bit));
     const Bit end = start + 8 * count;
-    if (count - 1 >= 6 || !decoder.in.hasBits(end)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
-    const auto word = static_cast<std::int64_t>(decoder.in.word(start));
+    if (count - 1 >= 6 || !decoder.bits.hasBits(end)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
+    const auto word = static_cast<std::int64_t>(decoder.bits.word(start));
     const std::int64_t number = word >> (64 - 8 * count);
     if ((word >> 55 == 0 && count != 1) || !std::in_range<Number>(number)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+        return type.readSlowPath(decoder, type, bit, value);
     store<Number>(value, static_cast<Number>(number));
     return end;
 }
@@ -96,7 +97,7 @@ Bit readInteger(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
 {
     const Range& range = type.range;
     const Row outOfRange = type.isSigned ? Row::rangeSigned : Row::rangeUnsigned;
-    const bool isOutside = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const bool isOutside = type.isExtensible && decoder.bits.take(bit, 1) != 0;
     std::uint64_t number = 0;
     if (isOutside || !range.hasLower) {
         number = readUnconstrained(decoder, bit, type.isSigned);
@@ -129,7 +130,7 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
 {
     const Enumerators known = enumeratorsOf(*decoder.world.walkTable, type);
     const auto [root, additions, arePositions] = known;
-    const bool isAddition = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const bool isAddition = type.isExtensible && decoder.bits.take(bit, 1) != 0;
     const std::uint64_t index = isAddition     ? readNormallySmall(decoder, bit)
                                 : root.empty() ? 0
                                                : readConstrained(decoder, bit, root.size() - 1);
@@ -148,10 +149,10 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
     return bit;
 }
 
-Read* fastReader(const Type& type, bool hasRange)
+Reader* fastReader(const Type& type, bool hasRange)
 {
     if (!type.fastForm.exists) return nullptr;
-    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Read* {
+    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Reader* {
         if (type.fastForm.isOctetCount) return readInWideRange<Number>;
         if (!type.rootEnumerators.empty()) return readRootEnumerator<Number>;
         return hasRange ? readInRange<Number> : readWithoutBounds<Number>;

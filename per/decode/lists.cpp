@@ -92,11 +92,11 @@ Bit readShortList(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* pla
 {
     const FastForm& form = type.fastForm;
     const Bit end = form.endFrom(bit);
-    if (!decoder.in.hasBits(end)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
-    const std::uint64_t count = form.bias + decoder.in.peek(bit, static_cast<unsigned>(end - bit));
+    if (!decoder.bits.hasBits(end)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, place);
+    const std::uint64_t count = form.bias + decoder.bits.peek(bit, static_cast<unsigned>(end - bit));
     if (!form.covers(count) || !List::admits(decoder.builder, type, place, count)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
+        return type.readSlowPath(decoder, type, bit, place);
 
     const NestedStructure nested{decoder.world};
     List list{decoder.builder, type, place, count};

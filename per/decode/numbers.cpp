@@ -11,7 +11,7 @@ std::uint64_t readNumberOctets(Decoder& decoder, Bit& bit, std::uint32_t count)
 {
     if (count > 8) decoder.fail(bit, Row::hugeIntegerTooLong, count);
     decoder.lastNumber = {8 * count, true};
-    return decoder.in.takeWide(bit, 8 * count);
+    return decoder.bits.takeWide(bit, 8 * count);
 }
 
 std::uint64_t readUnsigned(Decoder& decoder, Bit& bit, std::uint32_t count)
@@ -25,7 +25,7 @@ std::uint64_t readUnsigned(Decoder& decoder, Bit& bit, std::uint32_t count)
 
 void Decoder::fail(Bit bit, Row row, Detail detail)
 {
-    in.failAt(bit);
+    bits.failAt(bit);
     raise(world, row, detail);
 }
 
@@ -33,13 +33,13 @@ std::uint64_t readConstrained(Decoder& decoder, Bit& bit, std::uint64_t span)
 {
     const NumberField field{span, decoder.isAligned};
     if (field.hasLength) {
-        const auto count = static_cast<std::uint32_t>(1 + decoder.in.take(bit, NumberField{field.bits / 8 - 1, true}.bits));
+        const auto count = static_cast<std::uint32_t>(1 + decoder.bits.take(bit, NumberField{field.bits / 8 - 1, true}.bits));
         bit = decoder.align(bit, Row::lengthPaddingNotZero);
         return readUnsigned(decoder, bit, count);
     }
     decoder.lastNumber = {field.bits, false};
     if (field.isAligned) bit = decoder.align(bit);
-    return decoder.in.takeWide(bit, field.bits);
+    return decoder.bits.takeWide(bit, field.bits);
 }
 
 std::uint64_t readSemiConstrained(Decoder& decoder, Bit& bit)
@@ -49,16 +49,16 @@ std::uint64_t readSemiConstrained(Decoder& decoder, Bit& bit)
 
 std::uint64_t readNormallySmall(Decoder& decoder, Bit& bit)
 {
-    if (decoder.in.take(bit, 1) != 0) return readSemiConstrained(decoder, bit);
+    if (decoder.bits.take(bit, 1) != 0) return readSemiConstrained(decoder, bit);
     decoder.lastNumber = {7, false};
-    return decoder.in.take(bit, 6);
+    return decoder.bits.take(bit, 6);
 }
 
 std::uint64_t readUnconstrained(Decoder& decoder, Bit& bit, bool isSigned)
 {
     const std::uint32_t count = readLength(decoder, bit).count;
     if (count == 9 && !isSigned) {
-        if (decoder.in.take(bit, 8) != 0) decoder.fail(bit, Row::hugeIntegerTooLong, count);
+        if (decoder.bits.take(bit, 8) != 0) decoder.fail(bit, Row::hugeIntegerTooLong, count);
         const std::uint64_t number = readNumberOctets(decoder, bit, 8);
         decoder.lastNumber.bits += 8;
         if (number >> 63 == 0 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
@@ -75,10 +75,10 @@ std::uint64_t readUnconstrained(Decoder& decoder, Bit& bit, bool isSigned)
 Length readLength(Decoder& decoder, Bit& bit)
 {
     bit = decoder.align(bit);
-    const auto first = static_cast<std::uint32_t>(decoder.in.take(bit, 8));
+    const auto first = static_cast<std::uint32_t>(decoder.bits.take(bit, 8));
     if (first < 0x80) return {first, true};
     if (first < 0xC0) {
-        const auto length = static_cast<std::uint32_t>((first & 0x3F) << 8 | decoder.in.take(bit, 8));
+        const auto length = static_cast<std::uint32_t>((first & 0x3F) << 8 | decoder.bits.take(bit, 8));
         if (length < 0x80 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
         return {length, true};
     }
@@ -90,7 +90,7 @@ Length readLength(Decoder& decoder, Bit& bit)
 Fragments::Fragments(Decoder& decoder, const Type& type, Bit& bit, const SizeRule& rule, std::uint64_t room)
     : decoder_{decoder}, type_{&type}, rule_{rule}, maxSize_{room}
 {
-    if (rule.hasExtensionBit && decoder.in.take(bit, 1) != 0) rule_ = outsideRoot;
+    if (rule.hasExtensionBit && decoder.bits.take(bit, 1) != 0) rule_ = outsideRoot;
     if (rule_.isOutsideRoot && type.mayGrow) return;
 
     // With NOCONSTRAIN, a value that is allocated on its own may be longer than its type says.
@@ -131,9 +131,9 @@ void Fragments::checkTotal(Bit bit) const
 
 Octets readOctets(Decoder& decoder, Bit& bit, std::uint32_t count, SpillBuffer& buffer)
 {
-    decoder.in.require(bit, 8 * Bit{count});
+    decoder.bits.require(bit, 8 * Bit{count});
     std::uint8_t* const octets = buffer.room(count).data();
-    decoder.in.copyOctets(std::exchange(bit, bit + 8 * Bit{count}), octets, count);
+    decoder.bits.copyOctets(std::exchange(bit, bit + 8 * Bit{count}), octets, count);
     return {octets, count};
 }
 

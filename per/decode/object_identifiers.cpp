@@ -50,9 +50,9 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
     const std::uint32_t length = readLength(decoder, bit).count;
     if (length == 0 && !decoder.isRelaxed()) decoder.fail(bit, Row::misencodedValue);
     if (length > longestIdentifier) decoder.fail(bit, Row::tooManyArcs, length);
-    decoder.in.require(bit, 8 * length);
+    decoder.bits.require(bit, 8 * length);
     std::array<std::uint8_t, longestIdentifier> octets;
-    decoder.in.copyOctets(std::exchange(bit, bit + 8 * length), octets.data(), length);
+    decoder.bits.copyOctets(std::exchange(bit, bit + 8 * length), octets.data(), length);
     const Octets contents{octets.data(), length};
     ArcArray room;
     const std::span<const std::uint32_t> arcs = arcsOf(decoder, bit, contents, room);
@@ -67,17 +67,17 @@ Bit readArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 
 Bit readShortArcs(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
-    const BitReader& in = decoder.in;
+    const BitReader& bits = decoder.bits;
     const Bit start = type.fastForm.endFrom(bit);
-    const std::uint64_t length = in.hasBits(start) ? in.peek(bit, static_cast<unsigned>(start - bit)) : UINT32_MAX;
+    const std::uint64_t length = bits.hasBits(start) ? bits.peek(bit, static_cast<unsigned>(start - bit)) : UINT32_MAX;
     const Bit end = start + 8 * length;
-    if (length > shortArcsOctets || !in.hasBits(end)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
+    if (length > shortArcsOctets || !bits.hasBits(end)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, place);
 
     std::array<std::uint8_t, shortArcsOctets> shifted;
-    const Octets contents = in.octetsAt(start, static_cast<std::size_t>(length), shifted.data());
+    const Octets contents = bits.octetsAt(start, static_cast<std::size_t>(length), shifted.data());
     if (placeShortArcs(decoder.builder, type, place, contents, type.maxSize)) return end;
-    return type.readSlow(decoder, type, bit, place);
+    return type.readSlowPath(decoder, type, bit, place);
 }
 
 } // namespace

@@ -14,8 +14,8 @@ void join(Decoder& decoder, Fragments& fragments, Fragment fragment, Bit& bit, S
         if (decoder.has(RESTRAIN) && fragments.total() > limit + largestFragment)
             decoder.fail(bit, Row::outputBufferTooSmall, limit);
         const auto count = static_cast<std::size_t>(fragment.count);
-        decoder.in.require(bit, 8 * fragment.count);
-        if (count != 0) decoder.in.copyOctets(bit, octets.extend(count), count);
+        decoder.bits.require(bit, 8 * fragment.count);
+        if (count != 0) decoder.bits.copyOctets(bit, octets.extend(count), count);
         bit += 8 * fragment.count;
         if (fragment.isLast) return;
     }
@@ -27,13 +27,13 @@ OpenTypeReader::OpenTypeReader(Decoder& decoder, Bit bit, Row ifEmpty) : decoder
 {
     // The usual length takes one octet; padding in front of it counts as its leading zeros.
     start_ = roundUp(bit + 8, decoder.isAligned ? 7 : 0);
-    const std::uint64_t length = decoder.in.hasBits(start_) ? decoder.in.peek(bit, static_cast<unsigned>(start_ - bit)) : 0;
+    const std::uint64_t length = decoder.bits.hasBits(start_) ? decoder.bits.peek(bit, static_cast<unsigned>(start_ - bit)) : 0;
     if (length - 1 >= 127) [[unlikely]] {
         beginSlowPath(bit, ifEmpty);
         return;
     }
     end_ = start_ + 8 * length;
-    outerLimit_ = decoder.in.narrow(end_);
+    outerLimit_ = decoder.bits.narrow(end_);
 }
 
 void OpenTypeReader::beginSlowPath(Bit bit, Row ifEmpty)
@@ -46,14 +46,14 @@ void OpenTypeReader::beginSlowPath(Bit bit, Row ifEmpty)
     if (first.isLast) {
         start_ = bit;
         end_ = bit + 8 * first.count;
-        outerLimit_ = decoder.in.narrow(end_);
+        outerLimit_ = decoder.bits.narrow(end_);
         return;
     }
     Joined& joined = joined_.emplace(decoder.world);
     joined.behind = bit;
     join(decoder, fragments, first, joined.behind, joined.octets);
     end_ = 8 * fragments.total();
-    joined.outer = decoder.in.enter(joined.octets, bit, joined.behind);
+    joined.outer = decoder.bits.enter(joined.octets, bit, joined.behind);
 }
 
 void requireFilled(Decoder& decoder, Bit start, Bit bit, Bit end)
@@ -66,11 +66,11 @@ Bit OpenTypeReader::finish(Bit bit)
 {
     requireFilled(decoder_, start_, bit, end_);
     if (joined_) {
-        decoder_.in.leave(joined_->outer);
+        decoder_.bits.leave(joined_->outer);
         return joined_->behind;
     }
-    decoder_.in.require(bit, end_ - bit);
-    decoder_.in.widen(outerLimit_);
+    decoder_.bits.require(bit, end_ - bit);
+    decoder_.bits.widen(outerLimit_);
     return end_;
 }
 
@@ -99,7 +99,7 @@ Bit skipOpenType(Decoder& decoder, Bit bit)
     do {
         const Fragment fragment = fragments.next(bit);
         if (fragments.total() == 0 && decoder.isStrict()) decoder.fail(bit, Row::misencodedValue);
-        decoder.in.require(bit, 8 * fragment.count);
+        decoder.bits.require(bit, 8 * fragment.count);
         bit += 8 * fragment.count;
     } while (!fragments.isComplete());
     return bit;

@@ -34,7 +34,7 @@ Bit readContaining(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* pl
     vyr::readContaining(decoder.builder, decoder.input, *type.entry, place,
                         [&](const VyrTypeEntry& string, std::uint8_t* encoded) {
                             bit = decoder.read(decoder.typeOf(string), bit, encoded);
-                            decoder.in.stopAt(bit);
+                            decoder.bits.stopAt(bit);
                             if (decoder.trace) world.traceLevel = Trace::level(world) + 1;
                         });
     return bit;

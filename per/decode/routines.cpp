@@ -60,7 +60,7 @@ void chooseReaders(Type& type)
 {
     const Readers ofValue = readersOfValue(type);
     const Readers readers = ofValue.slow ? ofValue : readersOfPlace(type);
-    type.readSlow = readers.slow;
+    type.readSlowPath = readers.slow;
     type.readValue = readers.fast ? readers.fast : readers.slow;
     type.read = type.readValue;
     if (type.isPointer && ofValue.slow) type.read = type.componentCount == 0 ? readPointedLeaf : readPointed;

@@ -22,8 +22,8 @@ public:
     PresenceMap(Decoder& decoder, Bit& bit, std::uint64_t count, Row tooMany) : count_{static_cast<std::uint32_t>(count)}
     {
         if (count > maxPresenceBits) decoder.fail(bit, tooMany, count);
-        decoder.in.require(bit, count);
-        decoder.in.copyBits(std::exchange(bit, bit + count), octets_.data(), count_);
+        decoder.bits.require(bit, count);
+        decoder.bits.copyBits(std::exchange(bit, bit + count), octets_.data(), count_);
     }
 
     std::uint32_t left() const { return count_ - taken_; }
@@ -66,7 +66,7 @@ public:
     {
         // X.691 11.9.3.4: a normally small length.
         const std::uint64_t count =
-            decoder_.in.take(bit, 1) == 0 ? 1 + decoder_.in.take(bit, 6) : readLength(decoder_, bit).count;
+            decoder_.bits.take(bit, 1) == 0 ? 1 + decoder_.bits.take(bit, 6) : readLength(decoder_, bit).count;
         PresenceMap map{decoder_, bit, count, Row::tooManyAdditions};
         if (decoder_.isStrict() && map.zeros() == count) decoder_.fail(bit, Row::misencodedValue);
 
@@ -208,7 +208,7 @@ Bit readSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* valu
 {
     const NestedStructure nested{decoder.world};
     const RelationScope scope{decoder.world, *type.entry};
-    const bool isExtended = type.isExtensible && decoder.in.take(bit, 1) != 0;
+    const bool isExtended = type.isExtensible && decoder.bits.take(bit, 1) != 0;
     PresenceMap map{decoder, bit, type.preambleBits - type.isExtensible, Row::tooManyOptionalFields};
     if (decoder.trace)
         decoder.trace->structure(type, TraceRecord::About::fieldCount, type.root.size() + type.hasFixedSyntax - map.zeros());
@@ -219,10 +219,10 @@ Bit readSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* valu
 // The preamble fits a register, and no component of the root needs more than to be read.
 Bit readPlainSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    if (!decoder.in.hasBits(bit + type.preambleBits)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+    if (!decoder.bits.hasBits(bit + type.preambleBits)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
     const NestedStructure nested{decoder.world};
-    std::uint64_t map = type.preambleBits != 0 ? decoder.in.word(bit) : 0;
+    std::uint64_t map = type.preambleBits != 0 ? decoder.bits.word(bit) : 0;
     bit += type.preambleBits;
     const bool isExtended = type.isExtensible && ((map = std::rotl(map, 1)) & 1) != 0;
     {
@@ -247,7 +247,7 @@ Bit readPlainSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t*
 Bit readFixedSequence(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
     if (decoder.trace) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
+        return type.readSlowPath(decoder, type, bit, value);
     const NestedStructure nested{decoder.world};
     Frame part{decoder.world, VYR_FRAME_FIELD};
     for (const Component& component : type.root) {

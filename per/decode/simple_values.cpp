@@ -14,16 +14,16 @@ namespace {
 
 Bit readBoolean(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    *value = static_cast<std::uint8_t>(decoder.in.take(bit, 1));
+    *value = static_cast<std::uint8_t>(decoder.bits.take(bit, 1));
     if (decoder.trace) decoder.trace->value(type, {1, false}, *value != 0 ? "TRUE" : "FALSE");
     return bit;
 }
 
 Bit readBit(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
 {
-    if (!decoder.in.hasBits(bit + 1)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, value);
-    *value = static_cast<std::uint8_t>(decoder.in.peek(bit, 1));
+    if (!decoder.bits.hasBits(bit + 1)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, value);
+    *value = static_cast<std::uint8_t>(decoder.bits.peek(bit, 1));
     return bit + 1;
 }
 
@@ -82,7 +82,7 @@ Bit readClockTime(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* val
     const std::span<char> characters{room.data(), static_cast<std::size_t>(length)};
     const unsigned width = decoder.isAligned || isBounded ? 8 : 7;
     bit = decoder.align(bit, Row::lengthPaddingNotZero);
-    for (char& character : characters) character = static_cast<char>(decoder.in.take(bit, width));
+    for (char& character : characters) character = static_cast<char>(decoder.bits.take(bit, width));
     const std::string_view shown{characters.data(), characters.size()};
     if (decoder.trace) decoder.trace->value(type, {width * length, true}, decoder.trace->text.quoted(shown));
 

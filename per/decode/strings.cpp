@@ -17,7 +17,7 @@ namespace {
 [[noreturn, gnu::cold]] void raiseBadCode(Decoder& decoder, const Alphabet& alphabet, Bit bit)
 {
     for (;;)
-        if (const std::uint64_t code = decoder.in.take(bit, alphabet.bits); alphabet.characterOf[code] == Alphabet::none)
+        if (const std::uint64_t code = decoder.bits.take(bit, alphabet.bits); alphabet.characterOf[code] == Alphabet::none)
             decoder.fail(bit, Row::badCharacter, code);
 }
 
@@ -30,7 +30,7 @@ void copyCharacters(Decoder& decoder, const Alphabet& alphabet, Bit start, std::
     for (Bit bit = start; count != 0; bit += alphabet.perWord * alphabet.bits) {
         std::size_t some = std::min<std::size_t>(count, alphabet.perWord);
         count -= some;
-        std::uint64_t word = decoder.in.word(bit);
+        std::uint64_t word = decoder.bits.word(bit);
         do {
             word = std::rotl(word, bits);
             const std::uint8_t character = alphabet.characterOf[word & mask];
@@ -56,7 +56,7 @@ template <unsigned bits>
 [[gnu::always_inline]] inline void copyRange(Decoder& decoder, const Alphabet& alphabet, Bit start, std::uint8_t* text,
                                              std::size_t count)
 {
-    const auto eightAt = [&](Bit bit) { return bits == 8 ? decoder.in.word(bit) : spreadCodes(decoder.in.word(bit)); };
+    const auto eightAt = [&](Bit bit) { return bits == 8 ? decoder.bits.word(bit) : spreadCodes(decoder.bits.word(bit)); };
     std::uint64_t outside = 0;
     Bit bit = start;
     for (; count > 8; count -= 8, text += 8, bit += 8 * bits) {
@@ -75,7 +75,7 @@ template <unsigned bits>
 template <unsigned bits>
 void copyOwnCodes(Decoder& decoder, const Alphabet& alphabet, Bit bit, std::uint8_t* text, std::size_t count)
 {
-    const auto eightAt = [&](Bit at) { return bits == 8 ? decoder.in.word(at) : spreadCodes(decoder.in.word(at)); };
+    const auto eightAt = [&](Bit at) { return bits == 8 ? decoder.bits.word(at) : spreadCodes(decoder.bits.word(at)); };
     std::size_t done = 0;
     for (; count - done > 8; done += 8) store<std::uint64_t>(text + done, fromBigEndian(eightAt(bit + done * bits)));
     storeTopOctets(text + done, eightAt(bit + done * bits), count - done);
@@ -96,25 +96,25 @@ template <Storage storage, Contents contents, unsigned rangeBits = 0, bool isTim
 Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* place)
 {
     const FastForm& form = type.fastForm;
-    const BitReader& in = decoder.in;
+    const BitReader& bits = decoder.bits;
     const Bit lengthEnd = form.endFrom(bit);
-    if (!in.hasBits(lengthEnd)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
-    const std::uint64_t length = form.bias + in.peek(bit, static_cast<unsigned>(lengthEnd - bit));
+    if (!bits.hasBits(lengthEnd)) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, place);
+    const std::uint64_t length = form.bias + bits.peek(bit, static_cast<unsigned>(lengthEnd - bit));
     const Bit start = length != 0 ? roundUp(lengthEnd, form.contentsAlignment) : lengthEnd;
     const Bit end = start + length * (rangeBits != 0 ? rangeBits : unitBitsOf(type, contents));
-    if (!form.covers(length) || !in.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
+    if (!form.covers(length) || !bits.hasBits(end) || (start != lengthEnd && decoder.isStrict()) ||
         !isPlainString(decoder.builder, type, place, length)) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
+        return type.readSlowPath(decoder, type, bit, place);
     if (isTime && (length == 0 || decoder.isCompatible(VYR_COMPAT_TIME_TEXTS_AS_OCTETS))) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
+        return type.readSlowPath(decoder, type, bit, place);
 
     const auto count = static_cast<std::size_t>(length);
     const std::size_t octets = contents == Contents::bits ? (count + 7) / 8 : count;
     std::uint8_t* const data = reservePlainString<storage>(decoder.builder, type, place, count, octets);
     if (count == 0) return end;
     if constexpr (contents == Contents::bits)
-        in.copyBits(start, data, count);
+        bits.copyBits(start, data, count);
     else if constexpr (rangeBits != 0)
         copyRange<rangeBits>(decoder, *type.alphabet, start, data, count);
     else if constexpr (contents == Contents::characters)
@@ -122,7 +122,7 @@ Bit readShortString(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* p
          : type.alphabet->bits == 7 ? copyOwnCodes<7>
                                     : copyOwnCodes<8>)(decoder, *type.alphabet, start, data, count);
     else
-        in.copyOctets(start, data, count);
+        bits.copyOctets(start, data, count);
 
     const bool isText = storage == Storage::pointedText || (storage == Storage::other && type.form == Form::text);
     if (isText && (contents != Contents::characters || type.alphabet->codeOf[0] != Alphabet::none))
@@ -138,9 +138,9 @@ Bit readBitField(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* plac
     const FastForm& form = type.fastForm;
     const Bit start = roundUp(bit + form.bits, form.contentsAlignment);
     const Bit end = start + type.capacity;
-    if (!decoder.in.hasBits(end) || decoder.in.peek(bit, static_cast<unsigned>(start - bit)) != 0) [[unlikely]]
-        return type.readSlow(decoder, type, bit, place);
-    const std::uint64_t bits = decoder.in.word(start) & ~(UINT64_MAX >> type.capacity);
+    if (!decoder.bits.hasBits(end) || decoder.bits.peek(bit, static_cast<unsigned>(start - bit)) != 0) [[unlikely]]
+        return type.readSlowPath(decoder, type, bit, place);
+    const std::uint64_t bits = decoder.bits.word(start) & ~(UINT64_MAX >> type.capacity);
     if (type.entry->kind == VYR_KIND_BIT_STRING_INT)
         storeInteger(place, static_cast<int>(type.size), bits >> (64 - 8 * type.size));
     else
@@ -175,7 +175,7 @@ public:
         if (unitBits_ == 0) spendWithoutInput(decoder_.world, fragment.count, 1);
         if (bits != 0 && alignsContents(rule_, unitBits_, type_.family == Family::characterString))
             bit = decoder_.align(bit, rule_.isFixed() ? Row::paddingNotZero : Row::lengthPaddingNotZero);
-        decoder_.in.require(bit, bits);
+        decoder_.bits.require(bit, bits);
         start_ = bit;
         return bit + bits;
     }
@@ -189,7 +189,7 @@ public:
         else if (alphabet_)
             copyCharacters(decoder_, *alphabet_, start_, data, count);
         else
-            decoder_.in.copyBits(start_, data, count * unitBits_);
+            decoder_.bits.copyBits(start_, data, count * unitBits_);
         if (decoder_.trace) decoder_.trace->string(type_, {fragment.count * unitBits_, !rule_.isFixed()}, fragment, data);
     }
 
@@ -198,7 +198,7 @@ private:
     {
         const auto width = static_cast<int>(octetsOf(unit_, 1));
         for (Bit bit = start_; count != 0; --count, data += width) {
-            const auto code = static_cast<std::uint32_t>(decoder_.in.take(bit, unitBits_));
+            const auto code = static_cast<std::uint32_t>(decoder_.bits.take(bit, unitBits_));
             const auto character = wide_->characterOf(code);
             if (!character) decoder_.fail(bit, Row::badCharacter, code);
             storeUnsigned(decoder_.world, data, width, *character);
@@ -295,7 +295,7 @@ Readers stringReaders(const Type& type)
 {
     if (!type.fastForm.exists) return {readString};
     if (type.form == Form::fixed) return {readString, readBitField};
-    const auto fastPath = [&]<Storage storage>(std::integral_constant<Storage, storage>) -> Read* {
+    const auto fastPath = [&]<Storage storage>(std::integral_constant<Storage, storage>) -> Reader* {
         if (isTimeText(type))
             return type.alphabet ? readShortString<storage, Contents::characters, 7, true>
                                  : readShortString<storage, Contents::octets, 0, true>;

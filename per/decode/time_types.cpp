@@ -59,7 +59,7 @@ private:
 
     // ---- From the encoding ----
 
-    unsigned bits(unsigned count) { return static_cast<unsigned>(decoder_.in.take(bit_, count)); }
+    unsigned bits(unsigned count) { return static_cast<unsigned>(decoder_.bits.take(bit_, count)); }
     std::int64_t inRange(std::int64_t least, std::int64_t most)
     {
         return least + static_cast<std::int64_t>(readConstrained(decoder_, bit_, static_cast<std::uint64_t>(most - least)));

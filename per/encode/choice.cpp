@@ -18,7 +18,7 @@ Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint
     const std::uint64_t index = loadUnsigned(value, type.lengthWidth) - 1;
     const Bit end = type.fastForm.endFrom(bit);
     if (index > type.fastForm.span || !encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     encoder.out.store(bit, index, static_cast<unsigned>(end - bit));
     return writeAlternative(encoder, type.root[static_cast<std::size_t>(index)], end, value);
 }

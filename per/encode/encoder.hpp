@@ -3,7 +3,7 @@
 //     bit = encoder.write(type, bit, place);
 //
 // Each family of types has a routine for all its values, with their errors and traces. Where the plan has found a FastForm,
-// a fast path runs first: it checks before it writes, and leaves all else to Type::writeSlow. While a trace is printed, or
+// a fast path runs first: it checks before it writes, and leaves all else to Type::writeSlowPath. While a trace is printed, or
 // pointers have to be mapped by the memory manager, BitWriter::hasRoom is false, which turns the fast paths off.
 #pragma once
 
@@ -44,8 +44,8 @@ public:
 // The routines of a type. fast: nullptr when it has no fast path.
 struct Writers
 {
-    Write* slow;
-    Write* fast = nullptr;
+    Writer* slow;
+    Writer* fast = nullptr;
 };
 
 Writers integerWriters(const Type& type);
@@ -57,8 +57,8 @@ Writers listWriters(const Type& type);
 Writers sequenceWriters(const Type& type);
 Writers choiceWriters(const Type& type);
 
-Write writeNull, writeHugeInteger, writeReal, writeClockTime, writeTime;
-Write writeOpenType, writeContaining;
+Writer writeNull, writeHugeInteger, writeReal, writeClockTime, writeTime;
+Writer writeOpenType, writeContaining;
 
 // A string whose units are octets or bits, wherever they lie.
 Bit writeString(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* data, std::uint64_t length);

@@ -21,7 +21,7 @@ Bit writeInRange(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
     const std::uint64_t offset = static_cast<std::uint64_t>(load<Number>(value)) - form.least;
     const Bit end = form.endFrom(bit);
     if (offset > form.span || !encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     encoder.out.store(bit, offset, static_cast<unsigned>(end - bit));
     return end;
 }
@@ -33,7 +33,7 @@ Bit writeInWideRange(Encoder& encoder, const Type& type, Bit bit, const std::uin
     const std::uint64_t offset = static_cast<std::uint64_t>(load<Number>(value)) - form.least;
     const Bit start = roundUp(bit + form.bits, 7);
     if (offset > form.span || !encoder.out.hasRoom(start + wordBits)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     const auto count = static_cast<unsigned>(unsignedLength(offset));
     encoder.out.store(bit, count - 1, form.bits);
     return encoder.out.store(start, offset, 8 * count);
@@ -48,7 +48,7 @@ Bit writeRootEnumerator(Encoder& encoder, const Type& type, Bit bit, const std::
     while (index != root.size() && !std::cmp_equal(root[index], number)) ++index;
     const Bit end = type.fastForm.endFrom(bit);
     if (index == root.size() || !encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     return encoder.out.store(bit, index, static_cast<unsigned>(end - bit));
 }
 
@@ -60,7 +60,7 @@ Bit writeWithoutBounds(Encoder& encoder, const Type& type, Bit bit, const std::u
     const auto count = static_cast<unsigned>(twosComplementLength(number));
     const Bit start = roundUp(bit, type.fastForm.alignment);
     if (count > 6 || !encoder.out.hasRoom(start + wordBits)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     const std::uint64_t top = std::uint64_t{count} << 56 | static_cast<std::uint64_t>(number) << (64 - 8 * count) >> 8;
     return encoder.out.store(start, top >> (56 - 8 * count), 8 + 8 * count);
 }
@@ -123,10 +123,10 @@ Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint
     return bit;
 }
 
-Write* fastWriter(const Type& type, bool hasRange)
+Writer* fastWriter(const Type& type, bool hasRange)
 {
     if (!type.fastForm.exists) return nullptr;
-    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Write* {
+    return withNumberType(type.lengthWidth, type.isSigned, [&]<class Number>(Number) -> Writer* {
         if (type.fastForm.isOctetCount) return writeInWideRange<Number>;
         if (!type.rootEnumerators.empty()) return writeRootEnumerator<Number>;
         return hasRange ? writeInRange<Number> : writeWithoutBounds<Number>;

@@ -27,7 +27,7 @@ Bit writeShortList(Encoder& encoder, const Type& type, Bit bit, const std::uint8
     const FastForm& fastForm = type.fastForm;
     const Bit end = fastForm.endFrom(bit);
     if (!encoder.out.hasRoom(end)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
 
     std::uint64_t count = 0;
     const std::uint8_t* at = value;
@@ -38,7 +38,7 @@ Bit writeShortList(Encoder& encoder, const Type& type, Bit bit, const std::uint8
         at = form == Form::pointer ? loadPointer(value + type.dataOffset) : value + type.dataOffset;
     }
     if (!fastForm.covers(count) || (form == Form::pointer && !at && count != 0)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
 
     encoder.out.store(bit, count - fastForm.bias, static_cast<unsigned>(end - bit));
     return writeElements(encoder, type, end, 0, count, [&] {

@@ -32,7 +32,7 @@ Bit writeShortArcs(Encoder& encoder, const Type& type, Bit bit, const std::uint8
 {
     std::array<std::uint8_t, longestShortArcs> contents;
     const std::size_t size = Short{encoder.world, type, value}.writeAt(contents.data());
-    if (size == 0 || encoder.trace) return type.writeSlow(encoder, type, bit, value);
+    if (size == 0 || encoder.trace) return type.writeSlowPath(encoder, type, bit, value);
     return writeOctets(encoder, bit, {contents.data(), size});
 }
 

@@ -56,7 +56,7 @@ Writers writersOf(const Type& type)
 void chooseWriters(Type& type)
 {
     const Writers writers = writersOf(type);
-    type.writeSlow = writers.slow;
+    type.writeSlowPath = writers.slow;
     type.writeValue = writers.fast ? writers.fast : writers.slow;
     type.write = type.isPointer && isServed(type) ? writePointed : type.writeValue;
 }

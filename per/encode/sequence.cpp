@@ -208,7 +208,7 @@ Bit writeSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
 Bit writeShortSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     if (!encoder.out.hasRoom(bit + type.preambleBits)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     const bool mayBeExtended = type.isExtensible && (!type.additions.empty() || type.holder);
     const std::uint8_t* const extended = mayBeExtended ? findAdditions(encoder, type, value) : nullptr;
     std::uint64_t map = extended != nullptr;
@@ -229,7 +229,7 @@ Bit writeShortSequence(Encoder& encoder, const Type& type, Bit bit, const std::u
 Bit writeFixedSequence(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     if (encoder.trace) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     Frame part{encoder.world, VYR_FRAME_FIELD};
     for (const Component& component : type.root) bit = writeComponent(encoder, part, component, bit, value);
     return bit;

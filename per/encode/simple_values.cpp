@@ -19,7 +19,7 @@ Bit writeBoolean(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
 Bit writeBit(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
     if (!encoder.out.hasRoom(bit + 1)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     return encoder.out.store(bit, *value != 0, 1);
 }
 

@@ -96,7 +96,7 @@ Bit writeBitField(Encoder& encoder, const Type& type, Bit bit, const std::uint8_
 {
     const Bit start = roundUp(bit + type.fastForm.bits, type.fastForm.contentsAlignment);
     if (!encoder.out.hasRoom(start + type.capacity)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     encoder.out.store(bit, 0, static_cast<unsigned>(start - bit));
     if (type.entry->kind != VYR_KIND_BIT_STRING_INT) return encoder.out.storeBits(start, value, type.capacity);
     const std::uint64_t bits = loadUnsigned(value, static_cast<int>(type.size)) >> (8 * type.size - type.capacity);
@@ -122,13 +122,13 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
     const Bit start = roundUp(lengthEnd, fastForm.contentsAlignment);
     if (!fastForm.covers(length) || !encoder.out.hasRoom(start + length * unitBits) ||
         (form == Form::pointer && !data && length != 0)) [[unlikely]]
-        return type.writeSlow(encoder, type, bit, value);
+        return type.writeSlowPath(encoder, type, bit, value);
     if constexpr (contents == Contents::utf8)
-        if (!isUtf8Text({data, count})) return type.writeSlow(encoder, type, bit, value);
+        if (!isUtf8Text({data, count})) return type.writeSlowPath(encoder, type, bit, value);
     if constexpr (contents == Contents::bits) {
         const bool mayBeStripped = type.entry->index != 0 && length > type.sizes.lower; // named bits
         if (mayBeStripped && !(data[(count - 1) / 8] & 0x80 >> (count - 1) % 8))
-            return type.writeSlow(encoder, type, bit, value);
+            return type.writeSlowPath(encoder, type, bit, value);
     }
 
     encoder.out.store(bit, length - fastForm.bias, static_cast<unsigned>(lengthEnd - bit));
@@ -139,7 +139,7 @@ Bit writeShortString(Encoder& encoder, const Type& type, Bit bit, const std::uin
 }
 
 template <Contents contents>
-Write* shortStringWriter(Form form)
+Writer* shortStringWriter(Form form)
 {
     return form == Form::pointer   ? writeShortString<Form::pointer, contents>
            : form == Form::varying ? writeShortString<Form::varying, contents>
@@ -314,7 +314,7 @@ Writers stringWriters(const Type& type)
     // Of the strings of this form only bit fields have a fastForm.
     if (type.fastForm.exists && type.form == Form::fixed) return {writeBitString, writeBitField};
     const bool isShort = type.fastForm.exists && !isTimeText(type) && !(type.entry->flags & VYR_TYPE_OBJECT_HANDLE);
-    const auto writers = [isShort](Write* slow, Write* fast) { return Writers{slow, isShort ? fast : nullptr}; };
+    const auto writers = [isShort](Writer* slow, Writer* fast) { return Writers{slow, isShort ? fast : nullptr}; };
     switch (type.contents) {
         case Contents::bits: return writers(writeBitString, shortStringWriter<Contents::bits>(type.form));
         case Contents::utf8: return writers(writeCharacterString, shortStringWriter<Contents::utf8>(type.form));
