@@ -1,4 +1,5 @@
-// What generated code and hand-written routines may ask about PER: vyr/per.h. The coder itself has these facts in its plan.
+// The functions of per.h: what generated code and hand-written routines may ask about PER. The coder itself has these facts in
+// its plan.
 #include <algorithm>
 #include <bit>
 

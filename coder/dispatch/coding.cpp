@@ -39,9 +39,9 @@ constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", 
 }
 
 // For a world that lacks the coder's entry or a control table.
-[[gnu::cold, gnu::noinline]] int refuseWorld(VyrGlobal& world, char letter, bool hasEntry)
+[[gnu::cold, gnu::noinline]] int refuseWorld(VyrGlobal& world, Letter letter, bool hasEntry)
 {
-    if (letter == 'D') world.bytesRead = 0;
+    if (letter == Letter::decoder) world.bytesRead = 0;
     const std::uint32_t rules = world.encRules;
     if (rules > VYR_OER || rules == VYR_ECN) return refuse(world, letter, Row::unknownRules);
     if (world.block && !hasEntry) return refuse(world, letter, Row::rulesNotLinked, rulesNames[rules]);
@@ -49,9 +49,9 @@ constexpr const char* rulesNames[] = {"BER", "PER", "PER", "DER", "ECN", "XER", 
 }
 
 // Out of line, because refuse takes the address of its detail, which would cost the callers a larger stack frame.
-[[gnu::cold, gnu::noinline]] int refuseArgument(VyrGlobal& world, char letter)
+[[gnu::cold, gnu::noinline]] int refuseArgument(VyrGlobal& world, Letter letter)
 {
-    if (letter == 'D') world.bytesRead = 0;
+    if (letter == Letter::decoder) world.bytesRead = 0;
     return refuse(world, letter, Row::nullArgument);
 }
 
@@ -119,7 +119,7 @@ int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
 [[gnu::noinline]] int decodeNested(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
 {
     const VyrDecodeEntry decode = linkedEntries(world).decode;
-    if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
+    if (!decode || !world.controlTable) return refuseWorld(world, Letter::decoder, decode != nullptr);
     return runDecoder(decode, world, pdu, input, value, world.nestedDecFlags);
 }
 
@@ -131,10 +131,10 @@ int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
     const std::uint32_t size = world.decLength == world.reportedLength ? 0 : world.decLength;
     if (size <= skipped) {
         world.bytesRead = 0;
-        return refuse(world, 'D', Row::outputBufferTooSmall, size);
+        return refuse(world, Letter::decoder, Row::outputBufferTooSmall, size);
     }
     const VyrDecodeEntry decode = linkedEntries(world).decode;
-    if (!decode || !world.controlTable) return refuseWorld(world, 'D', decode != nullptr);
+    if (!decode || !world.controlTable) return refuseWorld(world, Letter::decoder, decode != nullptr);
 
     *value = static_cast<unsigned char*>(*value) + skipped;
     world.decLength -= skipped;
@@ -152,9 +152,9 @@ using namespace vyr;
 int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    if (!value || !output) return refuseArgument(*world, 'E');
+    if (!value || !output) return refuseArgument(*world, Letter::encoder);
     VyrEncodeEntry encode = linkedEntries(*world).encode;
-    if (!encode || !world->controlTable) return refuseWorld(*world, 'E', encode != nullptr);
+    if (!encode || !world->controlTable) return refuseWorld(*world, Letter::encoder, encode != nullptr);
     if (debugs(*world) && !world->block->nestedCall) encode = encodeDebugged;
     forgetLastCall(*world);
 
@@ -168,15 +168,15 @@ int vyrEncode(VyrGlobal* world, int pdu, const void* value, VyrBuf* output)
 int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
-    if (!pdu || !input || !value) return refuseArgument(*world, 'D');
+    if (!pdu || !input || !value) return refuseArgument(*world, Letter::decoder);
     if (world->block && world->block->nestedCall && !world->errorRoutine) [[unlikely]]
         return decodeNested(*world, pdu, input, value);
-    if (!input->value) return refuseArgument(*world, 'D');
+    if (!input->value) return refuseArgument(*world, Letter::decoder);
     if (*value) [[unlikely]]
         return decodeIntoArea(*world, pdu, input, value);
 
     const VyrDecodeEntry decode = linkedEntries(*world).decode;
-    if (!decode || !world->controlTable) return refuseWorld(*world, 'D', decode != nullptr);
+    if (!decode || !world->controlTable) return refuseWorld(*world, Letter::decoder, decode != nullptr);
     return runDecoder(debugs(*world) ? decodeDebugged : decode, *world, pdu, input, value, world->decFlags & ~BUFFER_PROVIDED);
 }
 

@@ -24,9 +24,9 @@ int encode(VyrGlobal* world, int pdu, const void* value, unsigned char** encodin
     world->errMsg[0] = '\0';
     int code;
     if (!encoding) {
-        code = refuse(*world, 'E', Row::nullArgument);
+        code = refuse(*world, Letter::encoder, Row::nullArgument);
     } else if (!length) {
-        code = refuse(*world, 'E', Row::outputBufferTooSmall, 0);
+        code = refuse(*world, Letter::encoder, Row::outputBufferTooSmall, 0);
     } else {
         VyrBuf output{};
         if (flags & BUFFER_PROVIDED) output = {*length, *encoding};
@@ -47,7 +47,7 @@ int decode(VyrGlobal* world, int* pdu, unsigned char** encoding, std::uint32_t* 
     world->errMsg[0] = '\0';
     int code;
     if (!encoding || !length || !value) {
-        code = refuse(*world, 'D', Row::nullArgument);
+        code = refuse(*world, Letter::decoder, Row::nullArgument);
     } else {
         if (size && (flags & BUFFER_PROVIDED)) {
             vyrSetDecodingLength(world, *size);

@@ -73,10 +73,17 @@ private:
 void report(VyrGlobal& world, Row row, Detail detail = {});
 [[noreturn]] void unwind(int code);
 
-// For functions that fail before any call runs: formats the message and returns the row's code. letter is 'E' or 'D'.
-inline int refuse(VyrGlobal& world, char letter, Row row, Detail detail = {})
+// Whose failure a message tells: the first character of its number, as in D0035E.
+enum class Letter : char
 {
-    return vyr_apiError(&world, world.errMsg, static_cast<int>(row), letter, detail.address());
+    encoder = 'E',
+    decoder = 'D'
+};
+
+// For functions that fail before any call runs: formats the message and returns the row's code.
+inline int refuse(VyrGlobal& world, Letter letter, Row row, Detail detail = {})
+{
+    return vyr_apiError(&world, world.errMsg, static_cast<int>(row), static_cast<int>(letter), detail.address());
 }
 
 // The return code of a row, and whether it always ends the call.

@@ -141,8 +141,9 @@ int vyr_apiError(VyrGlobal* world, char* buffer, int number, int letter, const v
     if (!world || !buffer) return codeOf(row);
 
     free_ext_errMsg(world);
-    formatApiMessage({buffer, messageRoom}, static_cast<char>(letter), row, detail);
-    const std::uint32_t flags = letter == 'D' ? world->decFlags : world->encFlags;
+    const Letter coder{static_cast<char>(letter)};
+    formatApiMessage({buffer, messageRoom}, coder, row, detail);
+    const std::uint32_t flags = coder == Letter::decoder ? world->decFlags : world->encFlags;
     if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & VYR_DEBUG_MESSAGES))) vyrPrint(world, "%s", buffer);
     return codeOf(row);
 }

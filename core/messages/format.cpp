@@ -34,10 +34,10 @@ TextOut& operator<<(TextOut& out, Hex hex) { return out.number(hex.number, 16); 
 class MessageText
 {
 public:
-    MessageText(std::span<char> buffer, char letter, std::string_view text)
+    MessageText(std::span<char> buffer, Letter letter, std::string_view text)
         : buffer_{buffer}, out_{buffer.first(buffer.size() - cutEnding.size())}
     {
-        if (text.starts_with('0')) add(letter);
+        if (text.starts_with('0')) add(static_cast<char>(letter));
         add(text);
     }
 
@@ -256,14 +256,14 @@ void addPosition(MessageText& message, VyrGlobal& world)
 std::size_t formatMessage(std::span<char> buffer, VyrGlobal& world, Row row, const void* detail)
 {
     const VyrMessageRow& entry = vyrErrMsgs[static_cast<int>(row)];
-    MessageText message{buffer, world.decoding ? 'D' : 'E', entry.text};
+    MessageText message{buffer, world.decoding ? Letter::decoder : Letter::encoder, entry.text};
     if (detail) addDetail(message, world, entry.flags & VYR_MSG_DETAIL_MASK, detail);
     if (world.pduNumber != 0 && !(entry.flags & VYR_MSG_NO_PATH)) addPath(message, world, row);
     addPosition(message, world);
     return message.finish();
 }
 
-void formatApiMessage(std::span<char> buffer, char letter, Row row, const void* detail)
+void formatApiMessage(std::span<char> buffer, Letter letter, Row row, const void* detail)
 {
     const VyrMessageRow& entry = vyrErrMsgs[static_cast<int>(row)];
     MessageText message{buffer, letter, entry.text};

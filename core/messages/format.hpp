@@ -21,8 +21,8 @@ inline constexpr std::size_t messageRoom = sizeof(VyrGlobal::errMsg);
 // anything that might, for it also runs in the handler of memory faults.
 std::size_t formatMessage(std::span<char> buffer, VyrGlobal& world, Row row, const void* detail);
 
-// The same without path and position, for failures outside of calls. letter is 'E' or 'D'.
-void formatApiMessage(std::span<char> buffer, char letter, Row row, const void* detail);
+// The same without path and position, for failures outside of calls.
+void formatApiMessage(std::span<char> buffer, Letter letter, Row row, const void* detail);
 
 // The rest of reporting a message whose text is already in VyrGlobal.errMsg, as after a trapped fault: prints it, records the
 // call's first code, calls the application's hooks.

@@ -86,7 +86,7 @@ Function find(const char* name)
 int refuseWithoutZlib(VyrGlobal& world)
 {
     if (!world.errorRoutine) return VYR_RC_NO_ZLIB;
-    refuse(world, world.decoding ? 'D' : 'E', Row::compressionFailed, int{VYR_RC_NO_ZLIB});
+    refuse(world, world.decoding ? Letter::decoder : Letter::encoder, Row::compressionFailed, int{VYR_RC_NO_ZLIB});
     unwind(VYR_RC_NO_ZLIB);
 }
 
