@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "core/base/errors.hpp"
@@ -25,7 +24,7 @@ inline constexpr std::uint32_t longestOidInPlace = 225;
 constexpr bool hasCheckedCharacters(const VyrTypeEntry& type) { return holdsUtf8(type) || holdsClockTime(type); }
 
 // Ends the call when characters are wrong. BER takes any text for a time that is held with its length.
-inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::span<const std::uint8_t> octets)
+inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, Octets octets)
 {
     const std::string_view text = asText(octets);
     if (isUtf8String(type)) {
@@ -38,9 +37,9 @@ inline void checkCharacters(VyrGlobal& world, const VyrTypeEntry& type, std::spa
 }
 
 // Fast paths: whether a text can go without checkCharacters.
-inline bool anyOctets(std::span<const std::uint8_t>) { return true; }
+inline bool anyOctets(Octets) { return true; }
 template <TimeType type>
-bool isPlainTime(std::span<const std::uint8_t> text)
+bool isPlainTime(Octets text)
 {
     return vyr::isPlainTime(asText(text), type);
 }

@@ -14,6 +14,7 @@
 #include <span>
 #include <utility>
 
+#include "core/base/octets.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
@@ -31,7 +32,7 @@ public:
 
     std::uint8_t* data() const { return data_; }
     std::size_t size() const { return size_; }
-    std::span<const std::uint8_t> octets() const { return {data_, size_}; }
+    Octets octets() const { return {data_, size_}; }
     void* handle() const { return handle_; } // of the block that holds them
 
     void clear() { size_ = 0; }
@@ -60,7 +61,7 @@ public:
         size_ += count;
         return data_ + size_ - count;
     }
-    void append(std::span<const std::uint8_t> octets)
+    void append(Octets octets)
     {
         if (!octets.empty()) std::memcpy(extend(octets.size()), octets.data(), octets.size());
     }

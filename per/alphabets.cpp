@@ -19,7 +19,7 @@ struct AlphabetSlots
 
     bool isTree() const { return (slots[0] & 0x1000) != 0; }
     const std::uint32_t* tree() const { return reinterpret_cast<const std::uint32_t*>(slots[1]); }
-    std::span<const std::uint8_t> characters() const
+    Octets characters() const
     {
         return {reinterpret_cast<const std::uint8_t*>(slots[1]), static_cast<std::size_t>(slots[0] & 0xFFF)};
     }
@@ -88,7 +88,7 @@ const Alphabet* planAlphabet(PlanMaker& maker, const TypePlan& type, bool isAlig
     if (type.entry->index == 0 || isSentAsOctets(type)) return nullptr;
 
     Alphabet& alphabet = maker.array<Alphabet>(1)[0] = emptyAlphabet(characterBits(type, isAligned, 8));
-    const std::span<const std::uint8_t> characters = AlphabetSlots{maker.table, type}.characters();
+    const Octets characters = AlphabetSlots{maker.table, type}.characters();
     for (std::size_t position = 0; position < characters.size(); ++position) {
         const std::uint8_t character = characters[position];
         const std::size_t code = fits(characters.back(), alphabet.bits) ? character : position;

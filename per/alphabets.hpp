@@ -7,8 +7,8 @@
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "core/table/plan.hpp"
 
 namespace vyr {
@@ -70,7 +70,7 @@ private:
     bool isByPosition_ = false;
     std::uint32_t shift_ = 0;             // taken off a character that is sent by its value
     const std::uint32_t* tree_ = nullptr; // an alphabet across several rows; else
-    std::span<const std::uint8_t> row_;   // the characters less base_
+    Octets row_;                          // the characters less base_
     const std::uint8_t* positions_ = nullptr;
     std::uint32_t base_ = 0;
 };

@@ -4,7 +4,7 @@
 
 namespace vyr::per {
 
-std::span<std::uint8_t> SpillBuffer::startWith(std::span<const std::uint8_t> kept, std::size_t size)
+std::span<std::uint8_t> SpillBuffer::startWith(Octets kept, std::size_t size)
 {
     const std::uint8_t* from = kept.data();
     std::span<std::uint8_t> room = small_;

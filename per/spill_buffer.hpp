@@ -20,7 +20,7 @@ public:
     explicit SpillBuffer(VyrGlobal& world) : large_{world} {}
 
     // At least size octets that begin with a copy of kept, which may point into the buffer's previous contents.
-    std::span<std::uint8_t> startWith(std::span<const std::uint8_t> kept, std::size_t size);
+    std::span<std::uint8_t> startWith(Octets kept, std::size_t size);
     std::span<std::uint8_t> room(std::size_t size) { return size <= small_.size() ? small_ : startWith({}, size); }
 
 private:

@@ -7,7 +7,7 @@
 
 namespace vyr::per {
 
-void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint8_t> text)
+void checkText(VyrGlobal& world, const TypePlan& type, Octets text)
 {
     if (isUtf8(type)) {
         if (!isUtf8Text(text)) raise(world, Row::badUtf8);

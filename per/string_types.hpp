@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "core/table/plan.hpp"
 #include "core/table/string_types.hpp"
 
@@ -19,6 +19,6 @@ inline bool isTimeText(const TypePlan& type) { return isCharacterString(type) &&
 inline bool isIri(const TypePlan& type) { return isCharacterString(type) && holdsIri(*type.entry); }
 
 // Ends the call when the type requires UTF-8, a time or an identifier, and the text is not a valid one.
-void checkText(VyrGlobal& world, const TypePlan& type, std::span<const std::uint8_t> text);
+void checkText(VyrGlobal& world, const TypePlan& type, Octets text);
 
 } // namespace vyr::per

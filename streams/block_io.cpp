@@ -40,7 +40,7 @@ void BlockOutput::begin()
     setBlock(block, size);
 }
 
-void BlockOutput::put(std::span<const std::uint8_t> octets)
+void BlockOutput::put(Octets octets)
 {
     while (!octets.empty()) {
         if (next_ == end_) flush();

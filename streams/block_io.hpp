@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <span>
 
+#include "core/base/octets.hpp"
 #include "vyr/memory_manager.h"
 
 namespace vyr {
@@ -54,7 +55,7 @@ public:
         while (next_ == end_) flush();
         *next_++ = octet;
     }
-    void put(std::span<const std::uint8_t> octets);
+    void put(Octets octets);
 
     void finish();  // target becomes the result
     void discard(); // an allocated target is cleared; the caller's stays

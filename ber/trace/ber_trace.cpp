@@ -102,10 +102,7 @@ void BerTrace::simple(const TracedElement& element, const Value& value, std::uin
     addWhole(element, out.text().data());
 }
 
-void BerTrace::encoding(const TracedElement& element, std::span<const std::uint8_t> octets)
-{
-    addWhole(element, text_.hex(octets));
-}
+void BerTrace::encoding(const TracedElement& element, Octets octets) { addWhole(element, text_.hex(octets)); }
 
 void BerTrace::addWhole(const TracedElement& element, const char* text)
 {

@@ -62,7 +62,7 @@ public:
     void simple(const TracedElement& element, const Value& value, std::uint64_t skipped = 0);
 
     // An element that is kept encoded, or nothing is kept of.
-    void encoding(const TracedElement& element, std::span<const std::uint8_t> octets);
+    void encoding(const TracedElement& element, Octets octets);
     void skipped(const TracedTag& tag, bool constructed);
 
     void printKept();

@@ -69,7 +69,7 @@ void Input::collect(Scratch& scratch, std::uint32_t length)
 }
 
 // Truncated input mostly fails here, and each frame that is inlined away saves the unwinder 2,000 instructions.
-[[gnu::flatten]] std::span<const std::uint8_t> Input::gather(std::uint32_t length)
+[[gnu::flatten]] Octets Input::gather(std::uint32_t length)
 {
     gathered_.clear();
     collect(gathered_, length);
@@ -89,7 +89,7 @@ void Input::skipFar(std::uint32_t length)
 
 // ---- For the memory manager ----
 
-void Input::addTo(void** object, std::span<const std::uint8_t> octets)
+void Input::addTo(void** object, Octets octets)
 {
     if (octets.empty()) return;
     const Restore flags{world_.decFlags, world_.decFlags | SMART_POINTER};

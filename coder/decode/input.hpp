@@ -17,7 +17,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <utility>
 
 #include "coder/decode/decoder_input.hpp"
@@ -58,7 +57,7 @@ public:
     }
 
     // The next octets in one piece. Valid until something else is read.
-    std::span<const std::uint8_t> contents(std::uint32_t length)
+    Octets contents(std::uint32_t length)
     {
         if (length > ahead()) [[unlikely]]
             return gather(length);
@@ -83,7 +82,7 @@ public:
 
     // ---- The position ----
 
-    std::span<const std::uint8_t> window() const { return {at_, end_}; }
+    Octets window() const { return {at_, end_}; }
     std::size_t ahead() const { return static_cast<std::size_t>(end_ - at_); }
     void continueAt(const std::uint8_t* at) { at_ = at; } // in the window, or in what has been read of its block
 
@@ -102,7 +101,7 @@ public:
 
     // Moves the next octets, or octets noted before, into one of its objects. *object: nullptr at first.
     void moveTo(void** object, std::uint32_t length);
-    void addTo(void** object, std::span<const std::uint8_t> octets);
+    void addTo(void** object, Octets octets);
 
     // Lends the input to code that reads it through the memory manager: calls use(handle, size, position) for the current
     // block. use updates the three, and returns the address of the current block, or nullptr when that has not changed.
@@ -161,7 +160,7 @@ protected:
 
 private:
     [[gnu::cold]] void closeAfterFailure() noexcept;
-    [[gnu::cold]] std::span<const std::uint8_t> gather(std::uint32_t length);
+    [[gnu::cold]] Octets gather(std::uint32_t length);
     [[gnu::cold]] void skipFar(std::uint32_t length);
     void requireLeft(std::uint64_t length);
 

@@ -47,7 +47,7 @@ void KeptAdditions::storeAll(std::uint64_t bitCount, Fill fill)
     fill(map.at(), octets);
 }
 
-void KeptAdditions::finish(std::span<const std::uint8_t> bitmap, std::uint64_t bitCount)
+void KeptAdditions::finish(Octets bitmap, std::uint64_t bitCount)
 {
     storeAll(bitCount, [bitmap](std::uint8_t* map, std::size_t octets) { std::memcpy(map, bitmap.data(), octets); });
 }

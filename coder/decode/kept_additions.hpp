@@ -8,7 +8,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
@@ -26,7 +25,7 @@ public:
     void add(void* encoding, std::uint32_t length);
 
     // bitmap: which additions are present, the first in the top bit. Without one, there is a set bit for each encoding.
-    void finish(std::span<const std::uint8_t> bitmap, std::uint64_t bitCount);
+    void finish(Octets bitmap, std::uint64_t bitCount);
     void finish();
 
     const VyrTypeEntry& entryType() const { return entryType_; }

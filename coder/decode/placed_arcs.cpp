@@ -10,8 +10,8 @@ namespace {
 
 using Arc = std::uint32_t;
 
-[[gnu::noinline]] bool placeFromBuffer(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
-                                       std::span<const std::uint8_t> contents, std::uint64_t mostArcs)
+[[gnu::noinline]] bool placeFromBuffer(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, Octets contents,
+                                       std::uint64_t mostArcs)
 {
     std::array<Arc, shortArcsOctets + 1> buffer;
     const std::span<const Arc> arcs{buffer.data(),
@@ -38,8 +38,7 @@ using Arc = std::uint32_t;
 
 } // namespace
 
-bool placeShortArcs(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::span<const std::uint8_t> contents,
-                    std::uint64_t mostArcs)
+bool placeShortArcs(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, Octets contents, std::uint64_t mostArcs)
 {
     if (contents.size() - 1 >= shortArcsOctets) return false;
     if (place && isArrayOfArcs(type) && type.capacity <= mostArcs) return fillArrayOfArcs(type, place, contents);

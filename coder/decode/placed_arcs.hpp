@@ -5,7 +5,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <span>
 
 #include "coder/decode/value_builder.hpp"
 
@@ -15,13 +14,11 @@ inline constexpr std::size_t shortArcsOctets = 32;
 
 // Takes 1 to shortArcsOctets well-formed octets whose arcs are in their shortest form, have at most 28 bits, fit the type's
 // field and room, and are no more than mostArcs. Otherwise it returns false, and has allocated nothing.
-bool placeShortArcs(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, std::span<const std::uint8_t> contents,
-                    std::uint64_t mostArcs);
+bool placeShortArcs(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, Octets contents, std::uint64_t mostArcs);
 
 // Writes the arcs as 32-bit numbers and returns how many they are; 0 unless they are well-formed, in their shortest form, of at
 // most 28 bits and no more than room.
-[[gnu::always_inline]] inline std::size_t unpackArcs(std::span<const std::uint8_t> contents, std::uint8_t* arcs,
-                                                     std::size_t room)
+[[gnu::always_inline]] inline std::size_t unpackArcs(Octets contents, std::uint8_t* arcs, std::size_t room)
 {
     using Arc = std::uint32_t;
     const std::uint8_t* const end = contents.data() + contents.size();
@@ -59,8 +56,7 @@ inline bool isArrayOfArcs(const TypePlan& type)
 }
 
 // placeShortArcs for that form, with its capacity as the most arcs.
-[[gnu::always_inline]] inline bool fillArrayOfArcs(const TypePlan& type, std::uint8_t* place,
-                                                   std::span<const std::uint8_t> contents)
+[[gnu::always_inline]] inline bool fillArrayOfArcs(const TypePlan& type, std::uint8_t* place, Octets contents)
 {
     const std::size_t count = unpackArcs(contents, place + type.dataOffset, type.capacity);
     if (count != 0) store<std::uint16_t>(place, static_cast<std::uint16_t>(count));

@@ -16,7 +16,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <type_traits>
 
 #include "coder/decode/value_builder.hpp"
@@ -108,8 +107,7 @@ template <class Fill>
 }
 
 // For strings whose unit is the octet.
-[[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place,
-                                               std::span<const std::uint8_t> octets)
+[[gnu::always_inline]] inline void placeString(ValueBuilder& builder, const TypePlan& type, std::uint8_t* place, Octets octets)
 {
     detail::placeString(builder, type, place, octets.size(), octets.size(),
                         [octets](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });

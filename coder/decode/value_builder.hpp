@@ -89,7 +89,7 @@ public:
     }
 
     // A block of the value that holds these octets, with extra zeros after them; nullptr when the total size is 0.
-    void* copyOf(std::span<const std::uint8_t> octets, std::size_t extra = 0)
+    void* copyOf(Octets octets, std::size_t extra = 0)
     {
         if (octets.size() + extra == 0) return nullptr;
         void* const handle = allocateUnset(octets.size() + extra);

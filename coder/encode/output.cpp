@@ -53,7 +53,7 @@ void BasicOutput<order>::skip(std::uint64_t octets)
 }
 
 template <Order order>
-void BasicOutput<order>::putAcrossBlocks(std::span<const std::uint8_t> octets)
+void BasicOutput<order>::putAcrossBlocks(Octets octets)
 {
     if (blocks_.isCounted) return skip(octets.size());
     while (!octets.empty()) {

@@ -15,7 +15,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "core/base/octets.hpp"
@@ -121,7 +120,7 @@ public:
             makeRoom();
         *take(1) = octet;
     }
-    void put(std::span<const std::uint8_t> octets)
+    void put(Octets octets)
     {
         if (octets.size() > room()) [[unlikely]]
             return putAcrossBlocks(octets);
@@ -150,7 +149,7 @@ public:
 
 protected:
     // When the output is only counted, the octets are not read.
-    void putAcrossBlocks(std::span<const std::uint8_t> octets);
+    void putAcrossBlocks(Octets octets);
 
 private:
     std::size_t used() const { return static_cast<std::size_t>(isForward ? at_ - begin_ : end_ - at_); }

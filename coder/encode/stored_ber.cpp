@@ -18,7 +18,7 @@ bool isXmlElement(std::string_view text)
 } // namespace
 
 // Contents of a definite length are skipped.
-bool isOneBerValue(std::span<const std::uint8_t> octets)
+bool isOneBerValue(Octets octets)
 {
     std::uint64_t at = 0;
     const auto next = [&] { return at++ < octets.size() ? octets[static_cast<std::size_t>(at - 1)] : 0; };
@@ -38,7 +38,7 @@ bool isOneBerValue(std::span<const std::uint8_t> octets)
     return indefinite == 0 && at == octets.size();
 }
 
-void refuseStoredXml(VyrGlobal& world, std::span<const std::uint8_t> octets)
+void refuseStoredXml(VyrGlobal& world, Octets octets)
 {
     if (octets.empty() || octets[0] != '<') return;
     const std::string_view text = asText(octets);

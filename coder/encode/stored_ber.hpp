@@ -3,16 +3,16 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "vyr/world.h"
 
 namespace vyr {
 
 // X.690 8.1: exactly one tag, length and contents.
-bool isOneBerValue(std::span<const std::uint8_t> octets);
+bool isOneBerValue(Octets octets);
 
 // Raises Row::misencodedValue for an XML element. Anything else passes: an application may store several BER values in a row.
-void refuseStoredXml(VyrGlobal& world, std::span<const std::uint8_t> octets);
+void refuseStoredXml(VyrGlobal& world, Octets octets);
 
 } // namespace vyr

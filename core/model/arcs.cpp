@@ -7,10 +7,7 @@
 
 namespace vyr {
 
-Arcs::Arcs(std::span<const std::uint8_t> contents, bool relative)
-    : firstPair_{!relative}, at_{contents.data()}, left_{contents.size()}
-{
-}
+Arcs::Arcs(Octets contents, bool relative) : firstPair_{!relative}, at_{contents.data()}, left_{contents.size()} {}
 
 Arcs::Arcs(const Value& value)
 {

@@ -7,8 +7,8 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "core/model/value.hpp"
 
 namespace vyr {
@@ -19,7 +19,7 @@ public:
     explicit Arcs(const Value& value);
 
     // Contents octets of an encoding; relative: of a RELATIVE-OID, whose first arc stands alone.
-    Arcs(std::span<const std::uint8_t> contents, bool relative);
+    Arcs(Octets contents, bool relative);
 
     std::optional<std::uint64_t> next()
     {

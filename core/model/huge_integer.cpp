@@ -13,14 +13,14 @@ namespace {
 // The octet that sign-extends a number.
 std::uint8_t signOctet(const HugeInteger& number) { return number.isNegative() ? 0xFF : 0; }
 
-std::span<const std::uint8_t> withoutSignOctets(const HugeInteger& number)
+Octets withoutSignOctets(const HugeInteger& number)
 {
     const auto first = std::ranges::find_if(number.octets, [sign = signOctet(number)](auto octet) { return octet != sign; });
     return {first, number.octets.end()};
 }
 
 // a + b, or a - b: adds the complement of b and 1.
-std::span<const std::uint8_t> combine(const HugeInteger& a, const HugeInteger& b, bool subtract, std::span<std::uint8_t> room)
+Octets combine(const HugeInteger& a, const HugeInteger& b, bool subtract, std::span<std::uint8_t> room)
 {
     const std::size_t size = roomFor(a, b);
     assert(room.size() >= size);
@@ -46,8 +46,8 @@ std::strong_ordering operator<=>(const HugeInteger& a, const HugeInteger& b)
 {
     if (a.isNegative() != b.isNegative()) return a.isNegative() ? std::strong_ordering::less : std::strong_ordering::greater;
 
-    const std::span<const std::uint8_t> left = withoutSignOctets(a);
-    const std::span<const std::uint8_t> right = withoutSignOctets(b);
+    const Octets left = withoutSignOctets(a);
+    const Octets right = withoutSignOctets(b);
     if (left.size() != right.size())
         return (left.size() < right.size()) != a.isNegative() ? std::strong_ordering::less : std::strong_ordering::greater;
     return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());

@@ -15,6 +15,7 @@
 #include <span>
 
 #include "core/base/access.hpp"
+#include "core/base/octets.hpp"
 #include "vyr/control_table.h"
 
 namespace vyr {
@@ -24,8 +25,8 @@ inline constexpr std::size_t longestHugeInteger = 4096;
 
 struct HugeInteger
 {
-    std::span<const std::uint8_t> octets; // most significant first; none: 0
-    bool isSigned = true;                 // two's complement
+    Octets octets;        // most significant first; none: 0
+    bool isSigned = true; // two's complement
 
     bool isNegative() const { return isSigned && !octets.empty() && octets[0] >= 0x80; }
 

@@ -12,6 +12,8 @@
 #include <optional>
 #include <span>
 
+#include "core/base/octets.hpp"
+
 namespace vyr {
 
 // X.690 8.19: base 128, most significant digit first, the top bit set in every octet but the last.
@@ -29,7 +31,7 @@ public:
         return ArcOctets{sum, sum < second};
     }
 
-    constexpr std::span<const std::uint8_t> octets() const { return std::span{room_}.subspan(begin_); }
+    constexpr Octets octets() const { return std::span{room_}.subspan(begin_); }
 
 private:
     constexpr ArcOctets(std::uint64_t number, bool bit65)

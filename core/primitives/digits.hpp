@@ -4,10 +4,10 @@
 #include <charconv>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string_view>
 
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 
 namespace vyr {
 
@@ -81,7 +81,7 @@ constexpr char takeOneOf(std::string_view& text, std::string_view characters)
 }
 
 // Writes two upper-case hexadecimal digits an octet and returns where they end.
-constexpr char* putHex(char* out, std::span<const std::uint8_t> octets)
+constexpr char* putHex(char* out, Octets octets)
 {
     constexpr char digits[] = "0123456789ABCDEF";
     for (const std::uint8_t octet : octets) {

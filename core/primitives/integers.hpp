@@ -8,17 +8,17 @@
 #include <bit>
 #include <concepts>
 #include <cstdint>
-#include <span>
 
 #include "core/base/access.hpp"
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 
 namespace vyr {
 
 // ---- Octets ----
 
 // The unsigned number in at most eight octets.
-inline std::uint64_t bigEndian(std::span<const std::uint8_t> octets)
+inline std::uint64_t bigEndian(Octets octets)
 {
     std::uint64_t number = 0;
     for (const std::uint8_t octet : octets) number = number << 8 | octet;
@@ -26,7 +26,7 @@ inline std::uint64_t bigEndian(std::span<const std::uint8_t> octets)
 }
 
 // Reads two's complement. Of more than eight octets the last eight count; no octets give 0.
-inline std::int64_t twosComplement(std::span<const std::uint8_t> octets)
+inline std::int64_t twosComplement(Octets octets)
 {
     const std::uint64_t number = bigEndian(octets);
     const std::size_t missing = octets.size() < 8 ? 8 * (8 - octets.size()) : 0;

@@ -16,7 +16,7 @@ const std::uint8_t* skipAscii(const std::uint8_t* at, const std::uint8_t* end)
 
 } // namespace
 
-std::optional<std::uint32_t> takeLongUtf8(std::span<const std::uint8_t>& text)
+std::optional<std::uint32_t> takeLongUtf8(Octets& text)
 {
     if (text.empty()) return std::nullopt;
     const int length = utf8Length(text[0]);
@@ -42,7 +42,7 @@ int putUtf8(std::uint32_t character, std::uint8_t* out)
     return size;
 }
 
-std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text)
+std::optional<std::size_t> countUtf8(Octets text)
 {
     const std::uint8_t* const end = text.data() + text.size();
     const std::uint8_t* at = skipAscii(text.data(), end);

@@ -13,10 +13,10 @@
 #include <bit>
 #include <cstdint>
 #include <optional>
-#include <span>
 
 #include "core/base/access.hpp"
 #include "core/base/errors.hpp"
+#include "core/base/octets.hpp"
 
 namespace vyr {
 
@@ -39,8 +39,8 @@ constexpr int utf8Size(std::uint32_t character)
 
 // Consumes the first character. Returns nullopt and consumes nothing when the text is empty, malformed there, or ends within
 // the character; utf8Length tells the last case from the others.
-std::optional<std::uint32_t> takeLongUtf8(std::span<const std::uint8_t>& text);
-inline std::optional<std::uint32_t> takeUtf8(std::span<const std::uint8_t>& text)
+std::optional<std::uint32_t> takeLongUtf8(Octets& text);
+inline std::optional<std::uint32_t> takeUtf8(Octets& text)
 {
     if (text.empty() || text[0] >= 0x80) return takeLongUtf8(text);
     const std::uint32_t character = text[0];
@@ -52,10 +52,10 @@ inline std::optional<std::uint32_t> takeUtf8(std::span<const std::uint8_t>& text
 int putUtf8(std::uint32_t character, std::uint8_t* out);
 
 // The number of characters of a well-formed text.
-std::optional<std::size_t> countUtf8(std::span<const std::uint8_t> text);
+std::optional<std::size_t> countUtf8(Octets text);
 
 // Whether a text has no character above 127: the fast path before any UTF-8 decoding.
-inline bool isAscii(std::span<const std::uint8_t> text)
+inline bool isAscii(Octets text)
 {
     constexpr std::uint64_t highBits = 0x8080808080808080;
     if (text.size() < 8) {
@@ -68,7 +68,7 @@ inline bool isAscii(std::span<const std::uint8_t> text)
     return (load<std::uint64_t>(text.data() + text.size() - 8) & highBits) == 0;
 }
 
-inline bool isUtf8Text(std::span<const std::uint8_t> text) { return isAscii(text) || countUtf8(text); }
+inline bool isUtf8Text(Octets text) { return isAscii(text) || countUtf8(text); }
 
 // Stores a character in a place of 1, 2 or 4 octets. One that does not fit ends the call.
 inline void storeCharacter(VyrGlobal& world, void* place, int width, std::uint32_t character)

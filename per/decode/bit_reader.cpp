@@ -16,7 +16,7 @@ void BitReader::use(const std::uint8_t* octets, std::uint64_t first, std::uint64
 // A short message is copied into the buffer whole, so that the fast paths can read its last values too.
 void BitReader::begin()
 {
-    const std::span<const std::uint8_t> block = input_.window();
+    const Octets block = input_.window();
     if (block.size() > SpillBuffer::onStack - slack) return use(block.data(), 0, block.size() - slack);
     std::uint8_t* const octets = buffer_.room(block.size() + slack).data();
     std::memset(octets + block.size(), 0, slack);
@@ -33,12 +33,12 @@ void BitReader::fetch(Bit bit, std::uint64_t count)
     const std::uint64_t first = bit / 8;
     const std::uint64_t end = (bit + count + 7) / 8;
     std::uint64_t blockStart = input_.position();
-    std::span<const std::uint8_t> block = input_.window();
+    Octets block = input_.window();
     if (first >= blockStart && end + slack <= blockStart + block.size())
         return use(block.data(), blockStart, blockStart + block.size() - slack);
 
     // Octets of earlier blocks are in the buffer already.
-    std::span<const std::uint8_t> kept;
+    Octets kept;
     if (first < blockStart) kept = {address(bit), static_cast<std::size_t>(blockStart - first)};
     for (;;) {
         const auto from = static_cast<std::size_t>(first + kept.size() - blockStart);

@@ -10,7 +10,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <utility>
 
 #include "coder/decode/input.hpp"
@@ -60,7 +59,7 @@ public:
     void copyOctets(Bit bit, std::uint8_t* to, std::size_t count) const;
 
     // Octets in one piece: where they lie if they begin on an octet boundary, else copied into the buffer.
-    std::span<const std::uint8_t> octetsAt(Bit bit, std::size_t count, std::uint8_t* buffer) const
+    Octets octetsAt(Bit bit, std::size_t count, std::uint8_t* buffer) const
     {
         if (bit % 8 == 0) return {address(bit), count};
         copyOctets(bit, buffer, count);

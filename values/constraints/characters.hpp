@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 
 #include "core/model/pieces.hpp"
 #include "core/primitives/utf8.hpp"
@@ -53,12 +52,12 @@ public:
     // The text is no UTF-8 where next() stopped.
     bool malformed() const { return malformed_; }
 
-    std::span<const std::uint8_t> octetsLeft() const { return octets_; }
+    Octets octetsLeft() const { return octets_; }
     int width() const { return width_; }
     bool isUtf8() const { return isUtf8_; }
 
 private:
-    std::span<const std::uint8_t> octets_;
+    Octets octets_;
     int width_;
     bool isUtf8_ = false;
     bool malformed_ = false;

@@ -8,7 +8,7 @@ namespace vyr {
 namespace {
 
 // Reads lead octets only. Continuation octets are validated where the characters are decoded.
-std::uint64_t countCharacters(VyrGlobal& world, std::span<const std::uint8_t> text)
+std::uint64_t countCharacters(VyrGlobal& world, Octets text)
 {
     if (isAscii(text)) return text.size();
     std::uint64_t count = 0;

@@ -35,7 +35,7 @@ constexpr std::size_t longestText = 123;
 constexpr std::size_t longestArc = 21; // a point and 64 bits
 
 // X.690 8.19. Arcs may be wider than any integer type: a UUID under 2.25 has 128 bits. Those above 160 show as "?".
-void putEncodedArcs(TextOut& out, std::span<const std::uint8_t> contents, bool isRelative)
+void putEncodedArcs(TextOut& out, Octets contents, bool isRelative)
 {
     constexpr std::size_t mostOctets = 23;
     for (bool isFirst = true; !contents.empty(); isFirst = false) {

@@ -7,8 +7,8 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "core/model/value.hpp"
 
 namespace vyr {
@@ -28,7 +28,7 @@ struct ObjectKey
     Form form = Form::none;
     std::int64_t alternative = 0; // of a CHOICE
     std::uint64_t number = 0;
-    std::span<const std::uint8_t> octets{}; // those of the value
+    Octets octets{}; // those of the value
 
     explicit operator bool() const { return form > Form::empty; }
     friend bool operator==(const ObjectKey& a, const ObjectKey& b)

@@ -73,7 +73,7 @@ int deliver(VyrGlobal& world, Holder& holder, Convert&& convert)
 // More octets for one arc are refused, although leading 0x80 octets add nothing to it.
 constexpr std::ptrdiff_t mostArcOctets = 11;
 
-bool hasOverlongArc(std::span<const std::uint8_t> contents)
+bool hasOverlongArc(Octets contents)
 {
     const auto isLast = [](std::uint8_t octet) { return octet < 0x80; };
     for (auto arc = contents.begin(); arc != contents.end();) {
@@ -84,8 +84,7 @@ bool hasOverlongArc(std::span<const std::uint8_t> contents)
     return false;
 }
 
-Converted writeText(std::span<std::uint8_t> room, std::span<const std::uint8_t> contents, Identifier identifier,
-                    Notation notation)
+Converted writeText(std::span<std::uint8_t> room, Octets contents, Identifier identifier, Notation notation)
 {
     if (hasOverlongArc(contents)) return {VYR_RC_PARAMETER_RANGE, 0};
     TextOut out{{reinterpret_cast<char*>(room.data()), room.size()}};
@@ -105,7 +104,7 @@ int toText(VyrGlobal* world, const VyrEncodedOid* oid, VyrBuf* text, Identifier 
 {
     if (!world || !oid || !text) return VYR_RC_BAD_ARGUMENT;
     return deliver(*world, *text, [&](std::span<std::uint8_t> room) -> Converted {
-        const std::span<const std::uint8_t> contents{oid->value, oid->value ? oid->length : std::size_t{0}};
+        const Octets contents{oid->value, oid->value ? oid->length : std::size_t{0}};
         if (contents.empty() || contents.back() >= 0x80) return {VYR_RC_INVALID_ENCODING, 0};
         return writeText(room, contents, identifier, notation);
     });

@@ -66,7 +66,7 @@ constexpr bool isArcCharacter(std::uint32_t character)
 }
 
 // Takes the first character off an arc; false when an arc must not have it.
-bool takeArcCharacter(std::span<const std::uint8_t>& arc)
+bool takeArcCharacter(Octets& arc)
 {
     // The octets 0xFE and 0xFF never occur in UTF-8; they are taken as the characters with those numbers.
     if (arc[0] < 0x80 ? isArcAscii(static_cast<char>(arc[0])) : arc[0] >= 0xFE) {

@@ -156,7 +156,7 @@ std::optional<std::uint32_t> CharacterReader::next()
         case Coding::characters4: return load<std::uint32_t>(octets.data());
         default: break;
     }
-    std::span<const std::uint8_t> text{octets};
+    Octets text{octets};
     const auto character = takeUtf8(text);
     malformed_ = !character;
     return character;

@@ -11,7 +11,6 @@
 #include <cstdint>
 #include <iterator>
 #include <optional>
-#include <span>
 #include <string_view>
 
 #include "core/model/pieces.hpp"
@@ -54,7 +53,7 @@ private:
     std::optional<std::uint8_t> octet();
 
     PieceRun pieces_; // still to come
-    std::span<const std::uint8_t> octets_;
+    Octets octets_;
     Coding coding_;
     bool malformed_ = false;
 };

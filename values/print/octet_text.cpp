@@ -8,7 +8,7 @@
 
 namespace vyr {
 
-void HexText::add(std::span<const std::uint8_t> octets)
+void HexText::add(Octets octets)
 {
     while (!octets.empty() && left_ >= 2) {
         std::array<char, 128> digits;

@@ -6,8 +6,8 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "values/print/line_out.hpp"
 
 namespace vyr {
@@ -17,7 +17,7 @@ class HexText
 {
 public:
     HexText(LineOut& out, std::uint64_t most) : out_{out}, left_{most} { out << '\''; }
-    void add(std::span<const std::uint8_t> octets);
+    void add(Octets octets);
     void end() { out_ << "'H"; }
 
 private:
@@ -41,7 +41,7 @@ private:
 };
 
 // A text of one piece, cut between octets.
-inline void writeHex(LineOut& out, std::span<const std::uint8_t> octets, std::uint64_t most = noLimit)
+inline void writeHex(LineOut& out, Octets octets, std::uint64_t most = noLimit)
 {
     HexText text{out, most / 2 * 2};
     text.add(octets);

@@ -23,7 +23,7 @@ namespace {
 // Decimal when 32 bits hold the number, with or without a sign.
 bool writeHugeInteger(LineOut& out, HugeInteger number)
 {
-    const std::span<const std::uint8_t> octets = number.octets;
+    const Octets octets = number.octets;
     if (octets.empty()) return false;
     const bool hasFiller = octets.size() > 4 && number.isNegative() && octets[0] == 0xFF && octets[1] >= 0x80;
     if (octets.size() <= 4 || (octets.size() == 5 && (octets[0] == 0 || hasFiller))) {

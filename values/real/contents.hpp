@@ -24,6 +24,7 @@
 #include <span>
 #include <string_view>
 
+#include "core/base/octets.hpp"
 #include "core/model/value.hpp"
 #include "values/real/special.hpp"
 
@@ -36,7 +37,7 @@ struct RealOctets
     std::size_t size() const { return headSize + whole.size() + fraction.size() + tailSize; }
 
     // The contents in parts, which may be written forwards or backwards. They are valid as long as this object.
-    std::array<std::span<const std::uint8_t>, 4> parts() const;
+    std::array<Octets, 4> parts() const;
 
     std::array<std::uint8_t, 10> head{};
     std::uint8_t headSize = 0;
@@ -69,7 +70,7 @@ enum class RealRules : std::uint8_t
 struct BinaryReal
 {
     bool isNegative = false;
-    std::span<const std::uint8_t> mantissa{};
+    Octets mantissa{};
     std::int64_t exponent = 0;
 };
 
@@ -96,6 +97,6 @@ struct RealContents
     BinaryReal binary{};        // as it was received: traces show it
 };
 
-RealContents decodeReal(VyrGlobal& world, std::span<const std::uint8_t> octets, RealRules rules);
+RealContents decodeReal(VyrGlobal& world, Octets octets, RealRules rules);
 
 } // namespace vyr

@@ -50,7 +50,7 @@ RealOctets encodeText(VyrGlobal& world, std::string_view text, DecimalStyle styl
 
 } // namespace
 
-std::array<std::span<const std::uint8_t>, 4> RealOctets::parts() const
+std::array<Octets, 4> RealOctets::parts() const
 {
     return {std::span{head}.first(headSize), asOctets(whole), asOctets(fraction), asOctets({tail.data(), tailSize})};
 }

@@ -8,8 +8,8 @@
 
 #include <array>
 #include <cstdint>
-#include <span>
 
+#include "core/base/octets.hpp"
 #include "values/time/clock_time.hpp"
 
 namespace vyr {
@@ -25,7 +25,7 @@ public:
     };
     StructText(VyrGlobal& world, const VyrTimeStruct& time, TimeType type, Rules rules);
 
-    std::span<const std::uint8_t> octets() const { return {reinterpret_cast<const std::uint8_t*>(text_.data()), size_}; }
+    Octets octets() const { return {reinterpret_cast<const std::uint8_t*>(text_.data()), size_}; }
 
 private:
     void put(VyrGlobal& world, int field, int digits);

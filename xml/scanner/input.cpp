@@ -125,7 +125,7 @@ void Reader::leaveBlock()
 
 void Reader::useBlock()
 {
-    const std::span<const std::uint8_t> window = input_.window();
+    const Octets window = input_.window();
     block_ = asText(window);
     if (level_ == 0) seek(source.offset());
 }

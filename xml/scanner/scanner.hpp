@@ -140,7 +140,7 @@ public:
 
     // The pending ASCII character and the octets of ahead, in one piece. That character alone when it does not lie before them:
     // it may have come from a reference, or from a block that is gone.
-    std::span<const std::uint8_t> atHand()
+    Octets atHand()
     {
         const Source& source = reader_.source;
         return asOctets(isInWindow() ? std::string_view{source.at - 1, source.end} : utf8());

@@ -26,7 +26,7 @@ void checkCharacter(VyrGlobal& world, std::uint32_t character, std::uint32_t las
 }
 
 // Returns the length of the UTF-8 sequence at the front of a text, whose first octet is above 0x7F.
-std::size_t checkSequence(VyrGlobal& world, std::span<const std::uint8_t> text, std::uint32_t last)
+std::size_t checkSequence(VyrGlobal& world, Octets text, std::uint32_t last)
 {
     const int length = utf8Length(text[0]);
     if (length == 0 || static_cast<std::size_t>(length) > text.size()) raise(world, Row::xmlBadStringCharacter, text[0]);
@@ -83,7 +83,7 @@ std::uint32_t wideAt(const std::uint8_t* characters, std::size_t index, int widt
 
 } // namespace
 
-void writeEscaped(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8, const CharacterStyle& style)
+void writeEscaped(XmlWriter& out, Octets text, bool isUtf8, const CharacterStyle& style)
 {
     std::size_t runStart = 0;
     for (std::size_t i = 0; i < text.size();) {
@@ -125,7 +125,7 @@ void writeWideCharacters(XmlWriter& out, const std::uint8_t* characters, std::si
     }
 }
 
-void writeCharactersAsBase64(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8)
+void writeCharactersAsBase64(XmlWriter& out, Octets text, bool isUtf8)
 {
     if (isUtf8) {
         for (std::size_t i = 0; i < text.size();)

@@ -8,7 +8,6 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "core/table/string_types.hpp"
@@ -30,7 +29,7 @@ struct CharacterStyle
 };
 
 // True when no style changes any of the octets. Looks at sixteen at a time; a shorter text is read twice, overlapping.
-inline bool isPlainText(std::span<const std::uint8_t> text)
+inline bool isPlainText(Octets text)
 {
     using Octets = signed char __attribute__((vector_size(16))); // signed, so that those above 0x7F are below a blank too
     using Words = std::uint64_t __attribute__((vector_size(16)));
@@ -57,10 +56,10 @@ inline bool isPlainText(std::span<const std::uint8_t> text)
 }
 
 // For any text; writeCharacters is the same, but quicker for plain text.
-void writeEscaped(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8, const CharacterStyle& style);
+void writeEscaped(XmlWriter& out, Octets text, bool isUtf8, const CharacterStyle& style);
 
 // One octet a character, or UTF-8.
-inline void writeCharacters(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8, const CharacterStyle& style)
+inline void writeCharacters(XmlWriter& out, Octets text, bool isUtf8, const CharacterStyle& style)
 {
     if (isPlainText(text)) [[likely]]
         return out.put(text);
@@ -72,11 +71,11 @@ void writeWideCharacters(XmlWriter& out, const std::uint8_t* characters, std::si
                          const CharacterStyle& style);
 
 // BASE64 of the UTF-8 of a string, on one line. Any character of up to 31 bits is allowed, except surrogates, FFFE and FFFF.
-void writeCharactersAsBase64(XmlWriter& out, std::span<const std::uint8_t> text, bool isUtf8);
+void writeCharactersAsBase64(XmlWriter& out, Octets text, bool isUtf8);
 void writeWideCharactersAsBase64(XmlWriter& out, const std::uint8_t* characters, std::size_t count, int width);
 
 // The value of a fixed array of characters: what stands before the NULs and blanks at its end.
-inline std::span<const std::uint8_t> withoutPadding(std::span<const std::uint8_t> array)
+inline Octets withoutPadding(Octets array)
 {
     while (!array.empty() && (array.back() == 0 || array.back() == ' ')) array = array.first(array.size() - 1);
     return array;

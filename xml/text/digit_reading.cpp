@@ -33,7 +33,7 @@ std::uint8_t packEight(const std::uint8_t* digits)
 } // namespace
 
 // In both functions the last step overlaps the one before it, so that no loop over single digits is left.
-void packHex(std::span<const std::uint8_t> digits, std::uint8_t* octets)
+void packHex(Octets digits, std::uint8_t* octets)
 {
     const std::uint8_t* const from = digits.data();
     const std::size_t pairs = digits.size() / 2;
@@ -54,7 +54,7 @@ void packHex(std::span<const std::uint8_t> digits, std::uint8_t* octets)
     if (digits.size() % 2 != 0) octets[pairs] = static_cast<std::uint8_t>(hexValue(digits.back()) << 4);
 }
 
-void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets)
+void packBits(Octets digits, std::uint8_t* octets)
 {
     const std::size_t whole = digits.size() / 8, rest = digits.size() % 8;
     for (std::size_t i = 0; i < whole; ++i) octets[i] = packEight(digits.data() + 8 * i);
@@ -82,7 +82,7 @@ void HugeFromDigits::takePending(VyrGlobal& world)
     limbs_[count_++] = static_cast<std::uint32_t>(carry);
 }
 
-std::span<const std::uint8_t> HugeFromDigits::octets(VyrGlobal& world, bool isNegative)
+Octets HugeFromDigits::octets(VyrGlobal& world, bool isNegative)
 {
     takePending(world);
     const std::size_t bits = count_ == 0 ? 0 : 32 * (count_ - 1) + std::bit_width(limbs_[count_ - 1]);

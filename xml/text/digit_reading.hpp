@@ -13,7 +13,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string_view>
 
 #include "core/base/errors.hpp"
@@ -57,8 +56,8 @@ inline std::uint8_t base64Value(std::uint32_t character)
 // ---- Strings ----
 
 // The first digit goes into the most significant bits of the first octet. The last octet is padded with zeros.
-void packHex(std::span<const std::uint8_t> digits, std::uint8_t* octets);
-void packBits(std::span<const std::uint8_t> digits, std::uint8_t* octets);
+void packHex(Octets digits, std::uint8_t* octets);
+void packBits(Octets digits, std::uint8_t* octets);
 
 // ---- Numbers ----
 
@@ -73,7 +72,7 @@ inline std::uint64_t appendDigit(VyrGlobal& world, std::uint64_t number, std::ui
 
 // Appends the leading digits of a text for as long as the number cannot overflow, and returns how many it took. The caller goes
 // on with appendDigit.
-inline std::size_t appendDigits(std::uint64_t& number, std::span<const std::uint8_t> text)
+inline std::size_t appendDigits(std::uint64_t& number, Octets text)
 {
     const std::size_t most = std::min<std::size_t>(text.size(), number < 10 ? 18 : 0);
     std::uint64_t sum = number;
@@ -97,7 +96,7 @@ public:
     }
 
     // Two's complement, as long as the magnitude with a sign bit in front: -128 is FF 80. Call it once.
-    std::span<const std::uint8_t> octets(VyrGlobal& world, bool isNegative);
+    Octets octets(VyrGlobal& world, bool isNegative);
 
 private:
     void takePending(VyrGlobal& world);

@@ -9,7 +9,7 @@ namespace vyr {
 namespace {
 
 // Up to count octets off the front.
-std::span<const std::uint8_t> takeFront(std::span<const std::uint8_t>& octets, std::size_t count)
+Octets takeFront(Octets& octets, std::size_t count)
 {
     const auto front = octets.first(std::min(count, octets.size()));
     octets = octets.subspan(front.size());
@@ -22,13 +22,13 @@ constexpr auto hexPairs = [] {
     return pairs;
 }();
 
-void putPairs(std::uint8_t* place, std::span<const std::uint8_t> octets)
+void putPairs(std::uint8_t* place, Octets octets)
 {
 #pragma GCC unroll 2
     for (std::size_t i = 0; i < octets.size(); ++i) store<std::array<char, 2>>(place + 2 * i, hexPairs[octets[i]]);
 }
 
-[[gnu::noinline]] void writeHexAcrossBlocks(XmlWriter& out, std::span<const std::uint8_t> octets)
+[[gnu::noinline]] void writeHexAcrossBlocks(XmlWriter& out, Octets octets)
 {
     while (!octets.empty()) {
         // All that fit the block, or one octet whose digits lie in two blocks.
@@ -61,13 +61,13 @@ inline void writeBitsOf(XmlWriter& out, std::uint8_t octet, std::uint64_t bitsLe
 
 } // namespace
 
-void writeHex(XmlWriter& out, std::span<const std::uint8_t> octets)
+void writeHex(XmlWriter& out, Octets octets)
 {
     if (octets.size() > out.room() / 2) return writeHexAcrossBlocks(out, octets);
     putPairs(out.take(2 * octets.size()), octets);
 }
 
-void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag)
+void writeGroupedHex(XmlWriter& out, Octets octets, std::size_t endTag)
 {
     if (out.isCompact() || octets.empty()) return writeHex(out, octets);
     const std::uint64_t size = octets.size();
@@ -110,7 +110,7 @@ void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t co
     if (hasOwnLines) out.endOwnLines();
 }
 
-void writeBase64(XmlWriter& out, std::span<const std::uint8_t> octets)
+void writeBase64(XmlWriter& out, Octets octets)
 {
     constexpr char alphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     while (!octets.empty()) {
@@ -123,7 +123,7 @@ void writeBase64(XmlWriter& out, std::span<const std::uint8_t> octets)
     }
 }
 
-void writeBase64Lines(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag)
+void writeBase64Lines(XmlWriter& out, Octets octets, std::size_t endTag)
 {
     const std::size_t limit = (out.lineLimit() + 3) / 4 * 4;
     const std::uint64_t length = (std::uint64_t{octets.size()} + 2) / 3 * 4;

@@ -10,22 +10,21 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <span>
 
 #include "xml/text/writer.hpp"
 
 namespace vyr {
 
-void writeHex(XmlWriter& out, std::span<const std::uint8_t> octets);
-void writeGroupedHex(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag);
+void writeHex(XmlWriter& out, Octets octets);
+void writeGroupedHex(XmlWriter& out, Octets octets, std::size_t endTag);
 
 // The first bit is the top bit of the first octet.
 void writeBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count);
 void writeGroupedBits(XmlWriter& out, const std::uint8_t* bits, std::uint64_t count, std::size_t endTag);
 
 // RFC 4648, with padding.
-void writeBase64(XmlWriter& out, std::span<const std::uint8_t> octets);
-void writeBase64Lines(XmlWriter& out, std::span<const std::uint8_t> octets, std::size_t endTag);
+void writeBase64(XmlWriter& out, Octets octets);
+void writeBase64Lines(XmlWriter& out, Octets octets, std::size_t endTag);
 
 // BASE64 of octets that come a few at a time.
 class Base64Stream
@@ -33,7 +32,7 @@ class Base64Stream
 public:
     explicit Base64Stream(XmlWriter& out) : out_{out} {}
 
-    void putFew(std::span<const std::uint8_t> octets)
+    void putFew(Octets octets)
     {
         for (const std::uint8_t octet : octets) {
             waiting_[count_++] = octet;

@@ -11,7 +11,7 @@ std::uint64_t XmlWriter::finishDocument()
     return finish();
 }
 
-[[gnu::noinline]] void XmlWriter::putFew(std::span<const std::uint8_t> octets) { put(octets); }
+[[gnu::noinline]] void XmlWriter::putFew(Octets octets) { put(octets); }
 
 void XmlWriter::repeat(char character, std::uint64_t count)
 {

@@ -17,7 +17,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "coder/encode/output.hpp"
@@ -61,7 +60,7 @@ public:
 
     // put, out of line: for text in an array so small that the compiler would warn of the wide moves which put never makes
     // there.
-    void putFew(std::span<const std::uint8_t> octets);
+    void putFew(Octets octets);
     void repeat(char character, std::uint64_t count);
 
     // ---- Lines ----

@@ -84,7 +84,7 @@ private:
         std::uint64_t count = 0;
         bool losesOnes = false;
         while (scanner_.is('0') || scanner_.is('1')) {
-            std::span<const std::uint8_t> digits = scanner_.atHand();
+            Octets digits = scanner_.atHand();
             digits = digits.first(runLength(digits, binaryDigits));
             const std::size_t length = digits.size();
             for (; !digits.empty() && (count % 8 != 0 || count + digits.size() > room); digits = digits.subspan(1), ++count) {

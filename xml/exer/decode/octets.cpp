@@ -51,7 +51,7 @@ private:
 // The pairs of digits from the pending one on, as far as they lie in one piece and fit. False when there is none.
 [[gnu::always_inline]] inline bool takePairs(xml::Scanner& scanner, Collected& octets)
 {
-    std::span<const std::uint8_t> digits = scanner.atHand();
+    Octets digits = scanner.atHand();
     if (digits.size() / 2 > octets.room()) digits = digits.first(2 * static_cast<std::size_t>(octets.room()));
     const std::size_t pairs = runLength(digits, hexDigits) / 2;
     if (pairs == 0) return false;

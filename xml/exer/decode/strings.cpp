@@ -57,7 +57,7 @@ public:
     {
         Collected octets{frame_.decoder, frame_.decoder.octets};
         exer::decode::readBase64(frame_, octets);
-        for (std::span<const std::uint8_t> rest = octets.octets(); !rest.empty();) {
+        for (Octets rest = octets.octets(); !rest.empty();) {
             const std::size_t before = rest.size();
             const std::optional<std::uint32_t> character = takeUtf8(rest);
             const std::uint32_t most = storage_ == Storage::octet ? 0xFF : 0x10FFFF;
@@ -72,7 +72,7 @@ public:
     {
         const std::size_t width = widthOf(storage_);
         if (text.isCut()) text.requireFit(frame_, (text.total() - continuationOctets_) / width);
-        const std::span<const std::uint8_t> octets = text.octets();
+        const Octets octets = text.octets();
         placeString(frame_.decoder.builder, *frame_.type.plan, frame_.place, octets.size() >> std::countr_zero(width),
                     [octets](std::uint8_t* data) { copyShort(data, octets.data(), octets.size()); });
     }

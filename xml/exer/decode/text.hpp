@@ -7,7 +7,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "coder/decode/budgets.hpp"
@@ -56,7 +55,7 @@ public:
 
     std::uint64_t total() const { return total_; }
     bool isCut() const { return total_ != octets_.size(); }
-    std::span<const std::uint8_t> octets() const { return octets_.octets(); }
+    Octets octets() const { return octets_.octets(); }
     std::string_view view() const { return asText(octets()); }
 
     // A value that was cut is refused with its length, unless its type is extensible.

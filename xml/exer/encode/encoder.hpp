@@ -71,7 +71,7 @@ class ComponentOrder;
 // Octets, characters or bits that the routine of a kind hands to its variant.
 struct Item
 {
-    std::span<const std::uint8_t> octets() const { return {data, count}; }
+    Octets octets() const { return {data, count}; }
     std::string_view text() const { return {reinterpret_cast<const char*>(data), count}; }
 
     const std::uint8_t* data;

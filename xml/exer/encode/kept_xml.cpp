@@ -74,7 +74,7 @@ bool isReference(std::string_view text)
 // XML 1.0 3.1, AttValue. A lenient reader would take an overlong UTF-8 form of the quote for the value's end.
 bool isAttributeValue(std::string_view value)
 {
-    for (std::span<const std::uint8_t> rest = asOctets(value); !rest.empty();) {
+    for (Octets rest = asOctets(value); !rest.empty();) {
         const std::size_t before = rest.size();
         const auto character = takeUtf8(rest);
         if (!character || *character == '<' || !isXmlCharacter(*character)) return false;

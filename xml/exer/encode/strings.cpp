@@ -117,7 +117,7 @@ void _vyr_eex_pad_char(VyrExerEncFrame* frame)
 
 void _vyr_eex_normal_unbnd_char(VyrExerEncFrame* frame)
 {
-    const std::span<const std::uint8_t> text = frame->item.octets();
+    const Octets text = frame->item.octets();
     if (isPlainText(text)) return frame->encoder.out.put(text);
     writeEscaped(frame->encoder.out, text, holdsUtf8(*frame->type.entry), styleOf(*frame));
 }

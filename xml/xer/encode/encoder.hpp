@@ -162,7 +162,7 @@ inline Piece countedData(const Element& string)
 
 // ---- strings.cpp: whole elements, whatever the frame's value holds ----
 
-void writeOctetString(const Element& string, std::span<const std::uint8_t> octets);
+void writeOctetString(const Element& string, Octets octets);
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count);
 
 // ---- stored.cpp: unknown extensions. holder: the component or alternative that keeps them ----

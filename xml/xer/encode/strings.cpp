@@ -21,7 +21,7 @@ namespace {
     string.writeElement([&] { writeTimeText(string.out, text, timeType(string.type->entry().subKind)); });
 }
 
-[[gnu::always_inline]] inline void writeText(const Element& string, std::span<const std::uint8_t> text)
+[[gnu::always_inline]] inline void writeText(const Element& string, Octets text)
 {
     if (string.out.isCanonical && holdsClockTime(string.type->entry())) [[unlikely]]
         return writeClockTime(string, asText(text));
@@ -56,7 +56,7 @@ namespace {
 
 } // namespace
 
-void writeOctetString(const Element& string, std::span<const std::uint8_t> octets)
+void writeOctetString(const Element& string, Octets octets)
 {
     if (octets.empty()) return string.writeEmpty();
     Encoder& out = string.out;
