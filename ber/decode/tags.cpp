@@ -44,7 +44,7 @@ void readTraced(Decoder& decoder, const Type& type, const TracedElement& element
     // The contents of a contained value are decoded by a call of their own, which has a trace too.
     const bool isContaining = type.family == Family::containing && containedParts(decoder.table, *type.entry).decoded &&
                               !(decoder.world.apiFlags & VYR_API_KEEP_CONTAINED);
-    if (hasParts(*type.entry) || isContaining) {
+    if (kindInfo(*type.entry).hasParts() || isContaining) {
         decoder.trace->begin(element);
         type.readContents(decoder, type, header, place);
     } else {

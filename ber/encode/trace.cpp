@@ -102,7 +102,7 @@ void putTraced(Encoder<order>& encoder, const Type& type, const std::uint8_t* pl
 {
     const Value value = encoder.valueOf(type, type.isPointer ? encoder.pointedAt(type, place) : place);
     Tags tags = type.tags;
-    bool isLeaf = !hasParts(value.type);
+    bool isLeaf = !value.kind().hasParts();
     if (type.family == Family::openType) {
         const OpenTypeParts parts = openTypeParts(value);
         isLeaf = parts.length != 0 && parts.encoding;

@@ -38,13 +38,6 @@ struct TracedElement
     bool constructed;                // the form of the innermost
 };
 
-// Values with others in them, each of which has lines of its own.
-constexpr bool hasParts(const VyrTypeEntry& type)
-{
-    const Family family = kindInfo(type).family;
-    return family == Family::structure || family == Family::choice || kindInfo(type).isList();
-}
-
 class BerTrace
 {
 public:

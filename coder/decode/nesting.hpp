@@ -24,13 +24,7 @@ inline void resetNesting(VyrWorldBlock& block)
     block.seqSetDepth = std::exchange(block.seqSetSavedDepth, 0);
 }
 
-// Kinds of values that hold others: SET, SEQUENCE, SET OF, SEQUENCE OF, CHOICE.
-constexpr bool holdsValues(std::uint32_t kind)
-{
-    return (kind >= VYR_KIND_SET && kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(kind).isList();
-}
-
-// One level of SET, SEQUENCE, SET OF, SEQUENCE OF or CHOICE. Raises Row::seqSetNesting beyond the limit.
+// One level of values with parts (KindInfo::hasParts). Raises Row::seqSetNesting beyond the limit.
 class NestedStructure
 {
 public:
@@ -55,7 +49,7 @@ class NestedValue
 public:
     NestedValue(VyrGlobal& world, std::uint32_t kind)
     {
-        if (holdsValues(kind)) structure_.emplace(world);
+        if (kindInfo(kind).hasParts()) structure_.emplace(world);
     }
 
 private:

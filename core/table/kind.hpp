@@ -92,6 +92,9 @@ struct KindInfo
     constexpr bool isList() const { return family == Family::setOf || family == Family::sequenceOf; }
     constexpr bool isSegmented() const { return isString() && links != Links::none; }
 
+    // Whether a value holds others, each with a type of its own. Contained and open types don't count: they hold an encoding.
+    constexpr bool hasParts() const { return family == Family::structure || family == Family::choice || isList(); }
+
     // The value is itself a pointer to the first node or segment.
     constexpr bool isLinked() const { return links == Links::single || links == Links::both; }
 };

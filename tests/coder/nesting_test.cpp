@@ -118,6 +118,18 @@ TEST_P(Nesting, ofSets)
     checkLinks(link.fields({t.field("next", link, &Link::next).optional()}));
 }
 
+TEST_P(Nesting, ofEmbeddedPdvs)
+{
+    const Type link = t.embeddedPdv<Link>("Link");
+    checkLinks(link.fields({t.field("next", link, &Link::next).optional()}));
+}
+
+TEST_P(Nesting, ofCharacterStrings)
+{
+    const Type link = t.characterString<Link>("Link");
+    checkLinks(link.fields({t.field("next", link, &Link::next).optional()}));
+}
+
 TEST_P(Nesting, ofAdditions)
 {
     const Type link = t.sequence<Link>("Link");

@@ -123,7 +123,7 @@ bool checkSingleValue(Check& check, const Operand& operand, const VyrConstraintN
 {
     const Value& value = operand.value;
     const Value constant = constantIn(operand, node);
-    const Match match = isStructured(value.type) ? matchParts(value, constant) : matchLeaf(value, constant);
+    const Match match = value.kind().hasParts() ? matchParts(value, constant) : matchLeaf(value, constant);
     if (match == Match::notCompared) return check.notCompared();
     if (check.breaks(match == Match::same)) leaveViolation(check, value);
     return match == Match::same;

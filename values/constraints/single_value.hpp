@@ -20,12 +20,8 @@ constexpr Match matchIf(bool isSame) { return isSame ? Match::same : Match::diff
 // single_value.cpp: values without parts. Kinds that are never compared match everything.
 Match matchLeaf(const Value& value, const Value& constant);
 
-// structured_value.cpp: SET, SEQUENCE, CHOICE, SEQUENCE OF. A SET OF is never compared.
+// structured_value.cpp: the others (KindInfo::hasParts). A SET OF is never compared.
 Match matchParts(const Value& value, const Value& constant);
-constexpr bool isStructured(const VyrTypeEntry& type)
-{
-    return (type.kind >= VYR_KIND_SET && type.kind <= VYR_KIND_SEQUENCE_OF_UNBND) || kindInfo(type).isList();
-}
 
 // mixed_forms.cpp: character strings, of one or several octets a character.
 bool sameCharacters(const Value& string, const Value& constant);

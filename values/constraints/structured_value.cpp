@@ -14,7 +14,7 @@ namespace {
 Match matchPart(const Value& value, const Value& constant)
 {
     if (!value || !constant) return matchIf(!value && !constant);
-    return isStructured(value.type) ? matchParts(value, constant) : matchLeaf(value, constant);
+    return value.kind().hasParts() ? matchParts(value, constant) : matchLeaf(value, constant);
 }
 
 // Combines the matches of parts: different if one differs, else notCompared if one is.

@@ -68,6 +68,18 @@ TEST(SingleValue, OfComponents)
     EXPECT_EQ(judge(pair, Pair{0, 2, 7}), "78: ");
 }
 
+TEST(SingleValue, OfEmbeddedPdvsAndCharacterStrings)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    for (const Type& plain : {t.embeddedPdv<Pair>("Pdv"), t.characterString<Pair>("String")}) {
+        plain.fields({t.field("a", t.integer(), &Pair::a), t.field("b", t.integer().implicitTag(0), &Pair::b)});
+        const Type pair = plain.constrained(equalTo(Pair{0, 1, 7}));
+        EXPECT_EQ(judge(pair, Pair{0, 1, 7}), "ok");
+        EXPECT_EQ(judge(pair, Pair{0, 1, 8}), "78: ");
+    }
+}
+
 TEST(SingleValue, OfAlternativesLinkedListsAndOpenTypes)
 {
     struct Choice
