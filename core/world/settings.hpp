@@ -20,6 +20,7 @@ enum class RulesBit : int
     der = 3,
     xer = 4,
     cxer = 5,
+    xerFindsPdus = 6, // a decoder may tell the PDU by the name of the root element
     cer = 7,
     exer = 8,
     foreignPer = 10, // PER that is not coded by an entry of ours

@@ -1,6 +1,7 @@
 // A call of the decoder: the head of the document, which PDU its root element is, and the position in messages.
 #include "coder/decode/decode_call.hpp"
 #include "core/call/frame.hpp"
+#include "core/world/settings.hpp"
 #include "xml/text/type_names.hpp"
 #include "xml/xer/decode/decoder.hpp"
 
@@ -35,8 +36,7 @@ void readRootTag(Reader& input)
 
 bool findsPdusByName(const VyrWorldBlock& block)
 {
-    constexpr int bit = 6;
-    return block.linkedRulesPtr && block.linkedRulesCount >= bit && (*block.linkedRulesPtr >> bit & 1) != 0;
+    return block.linkedRulesPtr && isSet(block, RulesBit::xerFindsPdus);
 }
 
 struct PduDecoder : Decoder
