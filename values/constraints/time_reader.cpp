@@ -14,13 +14,12 @@ namespace {
 
 // ---- Flags of an entry ----
 
-// What it is for.
-constexpr std::uint32_t anyForm = 0x1;
-constexpr std::uint32_t isDate = 0x2;
-constexpr std::uint32_t isTime = 0x4;
-constexpr std::uint32_t isDateTime = 0x8;
-constexpr std::uint32_t isInterval = 0x10;
-constexpr std::uint32_t isRecurring = 0x20;
+// What it is for; also anyTimeForm.
+constexpr std::uint32_t forDate = 0x2;
+constexpr std::uint32_t forTime = 0x4;
+constexpr std::uint32_t forDateTime = 0x8;
+constexpr std::uint32_t forInterval = 0x10;
+constexpr std::uint32_t forRecurring = 0x20;
 
 namespace date {
 constexpr std::uint32_t formIsFixed = 0xFC0;
@@ -62,8 +61,8 @@ constexpr std::uint32_t recurrenceDigits = 0x1000; // the next word: how many
 
 constexpr bool hasSecondWord(std::uint32_t entry)
 {
-    return (entry & isRecurring && entry & interval::recurrenceDigits) || (entry & isTime && entry & timeOfDay::fraction) ||
-           (entry & isDate && entry & date::large);
+    return (entry & forRecurring && entry & interval::recurrenceDigits) || (entry & forTime && entry & timeOfDay::fraction) ||
+           (entry & forDate && entry & date::large);
 }
 
 // ---- The order of points ----
@@ -252,7 +251,7 @@ bool TimeReader::readYear(VyrTimePoint& point, std::uint32_t form)
 
 bool TimeReader::readDate(VyrTimePoint& point)
 {
-    const std::uint32_t form = formOfNext(isDate);
+    const std::uint32_t form = formOfNext(forDate);
     const bool isFixed = form & date::formIsFixed;
     if (!readYear(point, form)) return false;
     if (point.flags & VYR_POINT_CENTURY) return true;
@@ -290,7 +289,7 @@ bool TimeReader::readDate(VyrTimePoint& point)
 
 bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
 {
-    const std::uint32_t form = formOfNext(isTime);
+    const std::uint32_t form = formOfNext(forTime);
     const std::uint32_t fractionDigits = form & timeOfDay::fraction ? settings_.entry[1] : 0;
     const bool isFixed = form & timeOfDay::formIsFixed;
     const auto onlyZeros = [&](std::uint32_t number, std::string_view part) {
@@ -442,7 +441,7 @@ bool TimeReader::readAnyPoint(VyrTimePoint& point, bool isEnd)
 {
     const std::string_view text = rest_.substr(0, rest_.find('/'));
     if (text.find('T') != text.npos) return readDateTime(point, isEnd);
-    if (text.ends_with('C')) return readYear(point, formOfNext(isDate));
+    if (text.ends_with('C')) return readYear(point, formOfNext(forDate));
     if (text.size() < 4 || text.find(':') != text.npos) return readTime(point, isEnd);
     const bool startsWithYear = isCurrent("+-") || leadingDigits(text).size() >= 4;
     return startsWithYear ? readDate(point) : readTime(point, isEnd);
@@ -451,9 +450,6 @@ bool TimeReader::readAnyPoint(VyrTimePoint& point, bool isEnd)
 // The entries of the points follow that of the interval, and apply to both.
 bool TimeReader::readIntervalPoint(VyrTimePoint& point, std::uint32_t interval, bool isEnd)
 {
-    static constexpr std::uint32_t anyDate = isDate;
-    static constexpr std::uint32_t anyTimeOfDay = isTime;
-    static constexpr std::uint32_t anyDateTime = isDateTime;
     const std::uint32_t kinds = interval & (interval::dates | interval::times | interval::dateTimes);
     const TimeSettings settings = settings_;
     const auto use = [&](const std::uint32_t& entry) {
@@ -464,13 +460,13 @@ bool TimeReader::readIntervalPoint(VyrTimePoint& point, std::uint32_t interval, 
     };
     bool isRead;
     if (kinds & interval::dateTimes) {
-        use(anyDateTime);
+        use(forDateTime);
         isRead = readDateTime(point, isEnd);
     } else if (kinds == interval::dates) {
-        use(anyDate);
+        use(forDate);
         isRead = readDate(point);
     } else if (kinds == interval::times) {
-        use(anyTimeOfDay);
+        use(forTime);
         isRead = readTime(point, isEnd);
     } else {
         use(anyTimeForm);
@@ -483,7 +479,7 @@ bool TimeReader::readIntervalPoint(VyrTimePoint& point, std::uint32_t interval, 
 bool TimeReader::readInterval()
 {
     const std::uint32_t entry = *settings_.entry;
-    const std::uint32_t form = entry & (isInterval | isRecurring) ? entry : 0;
+    const std::uint32_t form = entry & (forInterval | forRecurring) ? entry : 0;
     if (form & interval::formIsFixed) isFixed_ = true;
     const auto takeSolidus = [this] { return take('/', "solidus (\"/\")", ""); };
 
@@ -524,7 +520,7 @@ bool TimeReader::readRecurring()
 {
     if (!take('R', "\"R\" designator for", "recurring interval")) return false;
     const std::size_t digits = leadingDigits(rest_).size();
-    if (*settings_.entry & isRecurring && *settings_.entry & interval::recurrenceDigits) {
+    if (*settings_.entry & forRecurring && *settings_.entry & interval::recurrenceDigits) {
         isFixed_ = true;
         const std::uint32_t wanted = settings_.entry[1];
         if (digits != wanted && wanted == 0)
@@ -553,16 +549,16 @@ bool TimeReader::readValue()
 {
     const std::uint32_t entry = *settings_.entry;
     const auto read = [&] {
-        const bool isDateOrTime = entry & isDate && entry & isTime && !(entry & isDateTime);
-        if (entry & anyForm || isDateOrTime) return readAnyForm();
+        const bool isDateOrTime = entry & forDate && entry & forTime && !(entry & forDateTime);
+        if (entry & anyTimeForm || isDateOrTime) return readAnyForm();
         isFixed_ = true;
         isPoint = true;
-        if (entry & isDateTime) return readDateTime(start, false);
-        if (entry & isDate) return readDate(start);
-        if (entry & isTime) return readTime(start, false);
+        if (entry & forDateTime) return readDateTime(start, false);
+        if (entry & forDate) return readDate(start);
+        if (entry & forTime) return readTime(start, false);
         isPoint = false;
-        if (entry & isInterval) return readInterval();
-        if (entry & isRecurring) return readRecurring();
+        if (entry & forInterval) return readInterval();
+        if (entry & forRecurring) return readRecurring();
         raise(check_.world, Row::nullInInput);
     };
     return read() && atEnd();
