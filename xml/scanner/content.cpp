@@ -1,6 +1,4 @@
 // The next item: characters in UTF-8, line ends, CDATA sections, and the white-space modes.
-#include <utility>
-
 #include "core/primitives/utf8.hpp"
 #include "xml/scanner/markup.hpp"
 #include "xml/scanner/scanner.hpp"
@@ -29,9 +27,10 @@ void Scanner::readAny(Row impossibleLead)
 {
     Source& source = reader_.source;
     for (;;) {
-        const bool holdsBracket = std::exchange(source.plainClass, plainOctet) == 0;
-        if (!holdsBracket && reader_.peek() == Reader::endOfInput) return clear();
-        const char octet = holdsBracket ? ']' : *source.at++;
+        const bool heldBracket = source.holdsBracket();
+        source.plainClass = plainOctet;
+        if (!heldBracket && reader_.peek() == Reader::endOfInput) return clear();
+        const char octet = heldBracket ? ']' : *source.at++;
         const bool knowsMarkup = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
 
         if (octet == '<' && knowsMarkup) {
@@ -147,7 +146,7 @@ void Scanner::nextNonSpace()
 {
     Source& source = reader_.source;
     do {
-        if (source.plainClass != 0) {
+        if (!source.holdsBracket()) {
             const char* at = source.at;
             while (at != source.end && (*at == ' ' || *at == '\t')) ++at;
             source.at = at;

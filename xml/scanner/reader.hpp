@@ -75,11 +75,14 @@ struct Source
     Origin origin = Origin::document;
     Syntax syntax = Syntax::content;
     WhiteSpace whiteSpace = WhiteSpace::keep;
-    std::uint8_t plainClass = plainOctet; // 0 while a "]" that was looked at in a CDATA section waits to be delivered
+    std::uint8_t plainClass = plainOctet; // or 0, see holdsBracket
     bool isAfterSpace = false;
     bool isInMarkup = false;
     bool beganInMarkup = false;
     bool lasts = true; // the window stays in memory while the source is read
+
+    // Whether a "]" of a CDATA section, which was looked at, waits to be delivered. Until then no octet is plain.
+    bool holdsBracket() const { return plainClass == 0; }
 
     std::uint64_t offset() const { return endOffset - static_cast<std::uint64_t>(end - at); }
     InputPosition position() const { return {line, static_cast<std::uint32_t>(offset()) - columnZero}; }

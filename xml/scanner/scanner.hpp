@@ -134,7 +134,7 @@ public:
     std::string_view ahead() const
     {
         const Source& source = reader_.source;
-        return {source.at, source.plainClass != 0 ? source.end : source.at};
+        return {source.at, source.holdsBracket() ? source.at : source.end};
     }
     void pass(std::size_t count) { reader_.source.at += count; }
 
@@ -309,7 +309,7 @@ private:
     bool isInWindow() const
     {
         const Source& source = reader_.source;
-        return item_ < 0x80 && source.at != source.begin && source.at[-1] == item_ && source.plainClass != 0;
+        return item_ < 0x80 && source.at != source.begin && source.at[-1] == item_ && !source.holdsBracket();
     }
     void readSpecial(Row impossibleLead);
     [[gnu::noinline]] void readAny(Row impossibleLead);
