@@ -100,11 +100,6 @@ void Trace::skipped(const Type& type) const
     printTrace(world_, record);
 }
 
-void Trace::total(VyrGlobal& world, std::uint64_t bits)
-{
-    printTrace(world, {.about = About::total, .value = static_cast<std::int64_t>(bits)});
-}
-
 void Trace::failure(VyrGlobal& world)
 {
     if (const VyrTypeEntry* const type = world.frames->type)

@@ -39,7 +39,6 @@ public:
     void elements(const Type& type, const SizeRule& rule, const Fragment& fragment) const;
     void skipped(const Type& type) const;
 
-    static void total(VyrGlobal& world, std::uint64_t bits);
     static void failure(VyrGlobal& world);
     static std::uint32_t level(const VyrGlobal& world);
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "coder/trace/record.hpp"
 #include "core/memory/manager.hpp"
 
 namespace vyr {
@@ -23,6 +24,11 @@ void DecodeCall::cleanUp(Call& call, Input* input, Step destroyDecoder)
     memory::freePartial(world, identified_, value_);
     world.reportedLength = world.decLength = memory::memoryUsed(world, &value_);
     if (!(call.flags & BUFFER_PROVIDED)) value_ = nullptr;
+}
+
+void traceTotal(DecodeCall& call)
+{
+    if (call.has(DEBUGPDU) && !call.isNested) traceTotal(call.world, call.octetsRead);
 }
 
 // What an open type holds is never compressed.

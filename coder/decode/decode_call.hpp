@@ -275,6 +275,9 @@ inline void DecodeCall::restoreFlags() const
     world.nestedDecFlags = outerNestedFlags_;
 }
 
+// For DecodeRules.finished: the last line of a trace whose lengths are in octets.
+void traceTotal(DecodeCall& call);
+
 // For the routines of vyrOpenTypeDecoders: the stored encoding of an open type as input, inside a running call.
 //
 //     const StoredInput stored{world, input, *encoding, *length, flags};

@@ -71,6 +71,11 @@ void traceValue(VyrGlobal& world, const VyrTypeEntry& type, TraceRecord::About a
     printTrace(world, record);
 }
 
+void traceTotal(VyrGlobal& world, std::uint64_t length)
+{
+    printTrace(world, {.about = TraceRecord::About::total, .value = static_cast<std::int64_t>(length)});
+}
+
 void printTraceStart(VyrGlobal& world, const TraceRecord& record)
 {
     if (record.level != 0) vyrPrint(&world, "%*s", static_cast<int>(2 * record.level), "");

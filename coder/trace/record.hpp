@@ -73,6 +73,9 @@ void printTrace(VyrGlobal& world, const TraceRecord& record);
 [[gnu::cold]] void traceValue(VyrGlobal& world, const VyrTypeEntry& type, TraceRecord::About about, std::int64_t value,
                               const char* text = "");
 
+// The last line of a trace: the length of the whole encoding, in octets or, for PER, in bits.
+void traceTotal(VyrGlobal& world, std::uint64_t length);
+
 // Whether a failure with this code may come from printing itself, so that no trace record must follow it.
 constexpr bool forbidsPrinting(int code)
 {

@@ -38,11 +38,6 @@ struct PduDecoder : Decoder
     }
 };
 
-void traceTotal(DecodeCall& call)
-{
-    if (call.has(DEBUGPDU) && !call.isNested) Trace::total(call.world, call.octetsRead);
-}
-
 } // namespace
 
 int vyrOerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)

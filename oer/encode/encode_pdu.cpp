@@ -27,7 +27,7 @@ using namespace oer;
     const Restore hook{world.block->errorHook, world.block->errorHook ? world.block->errorHook : Trace::failure};
     Trace trace{world};
     const std::uint64_t length = encode(call, &trace);
-    if (!call.isNested) Trace::total(world, length);
+    if (!call.isNested) traceTotal(world, length);
     return length;
 }
 

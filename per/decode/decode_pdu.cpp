@@ -36,7 +36,7 @@ void finished(DecodeCall& call)
     VyrGlobal& world = call.world;
     if (world.bytesRead == 0) world.bytesRead = 1;
     if (call.has(DEBUGPDU) && !call.isNested)
-        Trace::total(world, 8 * std::max<std::uint64_t>(call.octetsRead, 1) - world.block->paddingBits);
+        traceTotal(world, 8 * std::max<std::uint64_t>(call.octetsRead, 1) - world.block->paddingBits);
 }
 
 // The PER decoder's errors don't go to the hook object.

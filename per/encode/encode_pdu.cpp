@@ -33,7 +33,7 @@ Bit writeTraced(Encoder& encoder, const Type& type, const std::uint8_t* place)
     const Bit end = bits == 0 && !call.isNested ? encoder.out.put(0, 0, 8) : roundUp(bits, 7);
     call.world.block->paddingBits = static_cast<std::uint8_t>(end - bits);
     const std::uint64_t length = encoder.out.finish(end);
-    if (encoder.trace && !call.isNested) Trace::total(call.world, bits);
+    if (encoder.trace && !call.isNested) traceTotal(call.world, bits);
     return length;
 }
 

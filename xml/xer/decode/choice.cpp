@@ -18,7 +18,7 @@ namespace {
 
     const Component& holder = *type.holder;
     storeUnsigned(decoder.world, value, type.lengthWidth, holder.number, Row::sizeTooLong);
-    if (decoder.trace) decoder.trace->open(type, Trace::About::index, holder.number - 1);
+    if (decoder.trace) decoder.trace->open(type, ValueTrace::About::index, holder.number - 1);
     Capture capture{decoder};
     capture.element();
 
@@ -51,7 +51,7 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
         const Component& alternative = type.firstPart[index];
         storeUnsigned(world, target.at(), type.lengthWidth, alternative.number, Row::sizeTooLong);
         if (decoder.trace) [[unlikely]]
-            decoder.trace->open(type, Trace::About::index, index);
+            decoder.trace->open(type, ValueTrace::About::index, index);
         Frame part{world, VYR_FRAME_FIELD};
         readPart(decoder, part, alternative, target.at());
         if (decoder.trace) [[unlikely]]

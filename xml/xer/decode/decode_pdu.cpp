@@ -34,10 +34,7 @@ void readRootTag(Reader& input)
     if (input.token != Token::start && input.token != Token::empty) input.fail(Row::xmlStartTagExpected);
 }
 
-bool findsPdusByName(const VyrWorldBlock& block)
-{
-    return block.linkedRulesPtr && isSet(block, RulesBit::xerFindsPdus);
-}
+bool findsPdusByName(const VyrWorldBlock& block) { return block.linkedRulesPtr && isSet(block, RulesBit::xerFindsPdus); }
 
 struct PduDecoder : Decoder
 {
@@ -87,17 +84,11 @@ struct PduDecoder : Decoder
     [[gnu::cold]] void* readTraced(const Type& type, bool acceptsAlternativeName, bool isNested)
     {
         const Restore level{world.traceLevel, isNested ? world.traceLevel : 0};
-        Trace lines{world};
+        ValueTrace lines{world};
         const Restore tracing{trace, &lines};
         return readPdu(type, acceptsAlternativeName);
     }
 };
-
-void traceTotal(DecodeCall& call)
-{
-    if (call.has(DEBUGPDU) && !call.isNested)
-        printTrace(call.world, {.about = TraceRecord::About::total, .value = static_cast<std::int64_t>(call.octetsRead)});
-}
 
 } // namespace
 

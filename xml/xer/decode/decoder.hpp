@@ -20,13 +20,13 @@
 
 #include "coder/decode/value_builder.hpp"
 #include "coder/scratch.hpp"
+#include "coder/trace/value_trace.hpp"
 #include "values/time/clock_time.hpp"
 #include "vyr/flags.h"
 #include "xml/text/digit_reading.hpp"
 #include "xml/text/type_names.hpp"
 #include "xml/xer/decode/plan.hpp"
 #include "xml/xer/decode/reader.hpp"
-#include "xml/xer/decode/trace.hpp"
 
 struct VyrXerDecoder : vyr::ValueBuilder
 {
@@ -85,7 +85,7 @@ struct VyrXerDecoder : vyr::ValueBuilder
     const Type* const types;
     const std::uint32_t flags;
     bool isBareItem = false; // the value that is read next
-    vyr::xer::decode::Trace* trace = nullptr;
+    vyr::ValueTrace* trace = nullptr;
 };
 
 namespace vyr::xer::decode {

@@ -71,7 +71,7 @@ void readList(Decoder& decoder, const Type& type, std::uint8_t* place)
     Reader& input = decoder.input;
     const NestedStructure nested{decoder.world};
     if (decoder.trace) [[unlikely]]
-        decoder.trace->open(type, Trace::About::count, 0);
+        decoder.trace->open(type, ValueTrace::About::count, 0);
     const bool hasContent = input.token == Token::start;
     const bool hasItems = hasContent && input.look() != Token::end;
     if (hasContent && !hasItems) input.refuseIfCanonical(Canonical::emptyElement);

@@ -94,7 +94,7 @@ Identifier readAsContents(Decoder& decoder, const Type& type, std::uint64_t most
         appendArc(contents, arc + 40 * std::exchange(first, 0));
         if (contents.size() > mostOctets) input.fail(Row::sizeOfString, contents.size());
     });
-    if (Trace* const trace = decoder.trace) [[unlikely]] {
+    if (ValueTrace* const trace = decoder.trace) [[unlikely]] {
         const std::uint64_t length = input.position() - start - (input.token == Token::end ? 2 : 1);
         trace->leaf(type, length,
                     type.family == Family::encodedOid ? trace->text.identifier(contents.octets(), isRelative)

@@ -89,8 +89,8 @@ void readAny(Decoder& decoder, const Type& type, std::uint8_t* place)
     store<void*>(target.at() + type.dataOffset, encoding.handle);
 }
 
-// Octets in hexadecimal stay as they are: nothing tells their rules. Strict decoding wants contents of a known type as XML, or a
-// sender could pass them unchecked. A conversion takes digits, because it writes them itself.
+// Octets in hexadecimal stay as they are: nothing tells their rules. Strict decoding wants contents of a known type as XML, or
+// a sender could pass them unchecked. A conversion takes digits, because it writes them itself.
 void readUnboundOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     const OpenTypeTarget target{decoder, *type.entry, place};
@@ -192,7 +192,7 @@ void readContaining(Decoder& decoder, const Type& type, std::uint8_t* place)
 {
     Reader& input = decoder.input;
     const ContainedParts parts = containedParts(*decoder.world.walkTable, *type.entry);
-    if (decoder.trace) decoder.trace->open(type, Trace::About::fieldCount, 0);
+    if (decoder.trace) decoder.trace->open(type, ValueTrace::About::fieldCount, 0);
     const bool hasContent = input.token == Token::start;
     if (hasContent) input.look();
 

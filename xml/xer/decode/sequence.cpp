@@ -302,7 +302,7 @@ void readSequence(Decoder& decoder, const Type& type, std::uint8_t* place)
     const RelationScope scope{decoder.world, *type.entry};
     if (input.token == Token::start && input.look() == Token::end) input.refuseIfCanonical(Canonical::emptyElement);
     if (decoder.trace) [[unlikely]]
-        decoder.trace->open(type, Trace::About::fieldCount, type.componentCount);
+        decoder.trace->open(type, ValueTrace::About::fieldCount, type.componentCount);
 
     if (input.isCanonical || type.entry->kind == VYR_KIND_SEQUENCE)
         InOrder{decoder, type, target.at()}.readAll();

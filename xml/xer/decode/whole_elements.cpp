@@ -141,7 +141,7 @@ void Capture::content()
 void* Capture::finish(const TypePlan& type)
 {
     const Octets text = inPlace_.empty() ? copy_.text.octets() : inPlace_;
-    if (Trace* const trace = decoder_.trace) trace->leaf(type, length(), trace->text.quoted(asText(text)));
+    if (ValueTrace* const trace = decoder_.trace) trace->leaf(type, length(), trace->text.quoted(asText(text)));
     if (!copy_.object) return decoder_.copyOf(text);
     if (const int code = memory::completeSegment(decoder_.world, &object_)) unwind(code);
     decoder_.world.block->keepEncoding = 1;

@@ -26,8 +26,7 @@ int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std:
         Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
         writePart(root, Start::sameLine);
         const std::uint64_t length = out.finishDocument();
-        if (out.isTracing && !call.isNested)
-            printTrace(call.world, {.about = TraceRecord::About::total, .value = static_cast<std::int64_t>(length)});
+        if (out.isTracing && !call.isNested) traceTotal(call.world, length);
         return length;
     });
 }
