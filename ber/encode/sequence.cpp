@@ -14,8 +14,7 @@ namespace {
     const MissingAddition missing = findMissingAddition(
         type, [&](const ComponentPlan& component) { return !component.isRemoved && isSupplied(component, value); });
     if (missing.error == Row::noMessage) return value;
-    world.frames->field = missing.component->field; // for its name
-    raise(world, missing.error, missing.component->number);
+    raiseAbout(world, missing.error, *missing.component);
 }
 
 // False when it is left out.

@@ -3,7 +3,7 @@
 //
 //     const auto isPresent = [&](const ComponentPlan& one) { return one.isPresent(value); };
 //     const MissingAddition missing = findMissingAddition(type, isPresent);
-//     if (missing.error != Row::noMessage) raise(world, missing.error, missing.component->number);
+//     if (missing.error != Row::noMessage) raiseAbout(world, missing.error, *missing.component);
 #pragma once
 
 #include <algorithm>

@@ -15,6 +15,7 @@
 
 #include <cstdint>
 
+#include "core/base/errors.hpp"
 #include "core/table/plan.hpp"
 #include "vyr/world.h"
 
@@ -91,5 +92,12 @@ private:
     VyrGlobal& world_;
     VyrFrame* before_;
 };
+
+// For a message that names a component of the innermost value, such as one that is missing.
+[[noreturn, gnu::cold]] inline void raiseAbout(VyrGlobal& world, Row row, const ComponentPlan& component)
+{
+    world.frames->field = component.field;
+    raise(world, row, component.number);
+}
 
 } // namespace vyr

@@ -100,8 +100,7 @@ void checkGroup(VyrGlobal& world, const Addition& group, const std::uint8_t* val
     for (const Component& member : group.components) {
         if (member.hasPreambleBit || member.isPresent(value)) continue;
         const OutsideParts outside{part};
-        part.name(member.field, member.number);
-        raise(world, Row::mandatoryExtensionMissing, member.number);
+        raiseAbout(world, Row::mandatoryExtensionMissing, member);
     }
 }
 

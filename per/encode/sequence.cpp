@@ -117,12 +117,6 @@ private:
     return type.holder && UnknownAdditions{encoder, type, value}.isAnyPresent() ? value : nullptr;
 }
 
-[[noreturn, gnu::cold]] void raiseMissing(VyrGlobal& world, Row row, const Component& missing)
-{
-    world.frames->field = missing.field; // for its name
-    raise(world, row, missing.number);
-}
-
 // One bit for each addition or group. An addition may be present only if every mandatory addition before it is.
 Bit writeAdditionBits(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value, bool hasUnknown)
 {
@@ -137,11 +131,10 @@ Bit writeAdditionBits(Encoder& encoder, const Type& type, Bit bit, const std::ui
                 missing = &member;
         }
         if (isPresent && missing)
-            raiseMissing(encoder.world, missingBefore ? Row::mandatoryExtensionMissing : Row::groupFieldMissingSevere,
-                         *missing);
+            raiseAbout(encoder.world, missingBefore ? Row::mandatoryExtensionMissing : Row::groupFieldMissingSevere, *missing);
         bit = encoder.out.put(bit, isPresent, 1);
     }
-    if (hasUnknown && missing) raiseMissing(encoder.world, Row::mandatoryExtensionMissing, *missing);
+    if (hasUnknown && missing) raiseAbout(encoder.world, Row::mandatoryExtensionMissing, *missing);
     return bit;
 }
 

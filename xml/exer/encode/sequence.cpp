@@ -230,11 +230,7 @@ void checkAdditions(ValueFrame& frame)
     const MissingAddition missing = findMissingAddition(*frame.type.plan, [&](const ComponentPlan& member) {
         return frame.type.components[member.number - 1].isSent(frame.at);
     });
-    if (missing.error == Row::noMessage) return;
-    VyrFrame& path = *frame.encoder.world.frames;
-    path.field = missing.component->field;
-    path.number = static_cast<std::int32_t>(missing.component->number);
-    frame.encoder.fail(missing.error, missing.component->number);
+    if (missing.error != Row::noMessage) raiseAbout(frame.encoder.world, missing.error, *missing.component);
 }
 
 } // namespace vyr::exer::encode

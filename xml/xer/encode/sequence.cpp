@@ -27,8 +27,7 @@ bool isThere(const ComponentPlan& component, const std::uint8_t* value)
     const MissingAddition missing =
         findMissingAddition(*sequence.type->plan, [&](const ComponentPlan& member) { return isThere(member, sequence.at); });
     if (missing.error == Row::noMessage) return missing.versionEnd;
-    world.frames->field = missing.component->field;
-    raise(world, missing.error, missing.component->number);
+    raiseAbout(world, missing.error, *missing.component);
 }
 
 // CXER writes the DEFAULT value of an absent component, if the value's version has the component.
