@@ -1,10 +1,7 @@
-// The entry point of the E-XER decoder, and the function that links it.
 #include "coder/decode/decode_call.hpp"
-#include "coder/trace/record.hpp"
-#include "core/base/globals.hpp"
 #include "core/call/frame.hpp"
-#include "core/world/kind_tables.hpp"
 #include "xml/exer/decode/decoder.hpp"
+#include "xml/exer/exer.hpp"
 #include "xml/exer/name_tables.hpp"
 
 namespace vyr::exer::decode {
@@ -45,7 +42,10 @@ struct PduDecoder
     Input input;
 };
 
-int vyrExerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
+} // namespace
+} // namespace vyr::exer::decode
+
+int vyr::vyrExerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
     static constexpr DecodeRules rules{
         .registry = Registry::exerDecoder,
@@ -55,28 +55,7 @@ int vyrExerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, st
                 return exer::infoOf(*exer::exerTableOf(running), static_cast<std::size_t>(number)).has(VYR_EXER_CHECKED);
             },
     };
-    return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
+    return DecodeCall{*world, rules, *pdu, *input, *value}.run<exer::decode::PduDecoder>(flags);
 }
 
-} // namespace
-} // namespace vyr::exer::decode
-
-using namespace vyr;
-
-void _vyr_dex_not_supported(VyrExerDecFrame* frame) { frame->decoder.scanner.fail(Row::notImplementedYet); }
-
-void vyrLink_DExer(VyrGlobal* world, const VyrExerTable* table, std::uint16_t count, const std::uint32_t* kinds,
-                   const VyrRoutine* routines, std::uint16_t variantCount, const std::uint32_t* variants,
-                   const VyrRoutine* variantRoutines)
-{
-    if (!world || !world->block || !table) return;
-    const auto filler = reinterpret_cast<VyrRoutine>(_vyr_dex_not_supported);
-    if (!linkKindTable(*world, &VyrWorldBlock::exerDecKinds, VYR_KIND_COUNT, filler, {kinds, count}, routines)) return;
-    if (!linkKindTable(*world, &VyrWorldBlock::exerDecVariants, VYR_EXER_VARIANT_COUNT, filler, {variants, variantCount},
-                       variantRoutines))
-        return;
-    world->block->exerTable = table;
-    world->block->exerDecode = exer::decode::vyrExerDecodePDU;
-    publish(vyrTracePrinters[static_cast<int>(RulesFamily::exer)], printXerOerTrace);
-    xml::Scanner::link();
-}
+void _vyr_dex_not_supported(VyrExerDecFrame* frame) { frame->decoder.scanner.fail(vyr::Row::notImplementedYet); }

@@ -1,7 +1,6 @@
-#include "xml/exer/encode/encode_pdu.hpp"
-
 #include "core/world/program_settings.hpp"
 #include "xml/exer/encode/element.hpp"
+#include "xml/exer/exer.hpp"
 #include "xml/exer/name_tables.hpp"
 
 namespace vyr::exer::encode {

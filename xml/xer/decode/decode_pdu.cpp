@@ -4,6 +4,7 @@
 #include "core/world/settings.hpp"
 #include "xml/text/type_names.hpp"
 #include "xml/xer/decode/decoder.hpp"
+#include "xml/xer/xer.hpp"
 
 namespace vyr::xer::decode {
 namespace {
@@ -91,14 +92,6 @@ struct PduDecoder : Decoder
 };
 
 } // namespace
-
-int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
-{
-    static constexpr DecodeRules rules{
-        .registry = Registry::xerDecoder, .identifiesPdu = [](const VyrGlobal&) { return true; }, .finished = traceTotal};
-    return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
-}
-
 } // namespace vyr::xer::decode
 
 using namespace vyr;
@@ -110,4 +103,11 @@ void* Decoder::readPdu(const Type& type, bool acceptsAlternativeName)
     const std::string_view name = acceptedName(*this, type, acceptsAlternativeName);
     if (name.empty()) input.failWithName(Row::xmlTagNotPdu, input.name);
     return wholeValue(type, [&](std::uint8_t* place) { readElement(type, place, name); });
+}
+
+int vyr::vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
+{
+    static constexpr DecodeRules rules{
+        .registry = Registry::xerDecoder, .identifiesPdu = [](const VyrGlobal&) { return true; }, .finished = traceTotal};
+    return DecodeCall{*world, rules, *pdu, *input, *value}.run<PduDecoder>(flags);
 }

@@ -1,12 +1,4 @@
-// Decodes XER and CXER (X.693 8, 9) into values.
-//
-//     <Person>                                    a PDU is named by its type,
-//       <name>Ann &amp; Co<bel/></name>           a component or alternative by its identifier
-//       <married><true/></married>                BOOLEAN and ENUMERATED values are empty elements
-//       <marks><INTEGER>1</INTEGER></marks>       items are named by their type, or by the list's identifier
-//       <flags><true/><false/></flags>            bare items: BOOLEAN, ENUMERATED, CHOICE
-//       <photo/>                                  no content
-//     </Person>
+// Decodes XER and CXER into values. xer.hpp shows the format.
 //
 // A routine reads the content of one element. It begins after Token::start and ends with the first token after the content,
 // which its caller expects to be the end tag. After Token::empty it reads nothing.
@@ -89,8 +81,6 @@ struct VyrXerDecoder : vyr::ValueBuilder
 };
 
 namespace vyr::xer::decode {
-
-int vyrXerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags);
 
 using Routine = void(Decoder& decoder, const Type& type, std::uint8_t* place);
 

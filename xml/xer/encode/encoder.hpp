@@ -1,17 +1,4 @@
-// The XER and CXER encoder (X.693 clauses 8 and 9). Every value is one element:
-//
-//     <Person>                          a PDU is named by its type,
-//       <name>Ann</name>                a component or alternative by its identifier,
-//       <note/>                         and what has no content is an empty-element tag
-//       <scores>
-//         <INTEGER>7</INTEGER>          an item by the list's identifier, or else by its type,
-//       </scores>
-//       <flags>
-//         <true/><false/>               unless it is an element by itself
-//       </flags>
-//     </Person>
-//
-// CXER is the same without head and white space, with absent DEFAULT values written and SET OF sorted.
+// The XER and CXER encoder. xer.hpp shows the format.
 //
 // A type routine gets a frame that tells type, value and element name, and writes the whole element:
 //
@@ -100,8 +87,6 @@ struct VyrXerEncFrame
 namespace vyr::xer::encode {
 
 using Element = VyrXerEncFrame;
-
-int encodePdu(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags);
 
 // ---- Parts: element.cpp ----
 

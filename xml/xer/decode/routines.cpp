@@ -1,8 +1,5 @@
-// How generated code reaches the decoder: its link function, and the names of its routines.
-#include "coder/trace/record.hpp"
-#include "core/base/globals.hpp"
+// The names by which generated code knows the decoder's routines.
 #include "core/primitives/integers.hpp"
-#include "core/world/kind_tables.hpp"
 #include "xml/xer/decode/decoder.hpp"
 
 using namespace vyr;
@@ -13,16 +10,6 @@ namespace {
 std::uint8_t* at(void* place) { return static_cast<std::uint8_t*>(place); }
 
 } // namespace
-
-void vyrLinkDXer(VyrGlobal* world, std::uint16_t count, const std::uint32_t* kinds, const VyrRoutine* routines)
-{
-    publish(vyrTracePrinters[static_cast<int>(RulesFamily::xer)], printXerOerTrace);
-    if (!world || !world->block) return;
-    world->block->xerKindCount = VYR_KIND_SKIPPED;
-    const auto filler = reinterpret_cast<VyrRoutine>(_vyr_dx_not_supported);
-    if (linkKindTable(*world, &VyrWorldBlock::xerDecKinds, VYR_KIND_COUNT, filler, {kinds, count}, routines))
-        world->block->xerDecode = vyrXerDecodePDU;
-}
 
 void _vyr_dx_null(Decoder* decoder, const Type* type, void* place) { readNull(*decoder, *type, at(place)); }
 void _vyr_dx_bool(Decoder* decoder, const Type* type, void* place) { readBoolean(*decoder, *type, at(place)); }
