@@ -33,10 +33,10 @@ private:
 };
 
 // The unknown additions that a decoder kept: a bit for each, and the encodings of those that are present.
-class KeptAdditions
+class UnknownAdditions
 {
 public:
-    KeptAdditions(VyrGlobal& world, const Component* holder, const std::uint8_t* value) : world_{world}
+    UnknownAdditions(VyrGlobal& world, const Component* holder, const std::uint8_t* value) : world_{world}
     {
         // A holder without a presence bit is in use when its pointer is set or, if it is inline, its bit count is not 0.
         if (!holder || (holder->presenceMask && !holder->isPresent(value))) return;
@@ -117,26 +117,26 @@ void putAddition(Encoder& encoder, const Addition& addition, const std::uint8_t*
 [[gnu::noinline]] void putAdditions(Encoder& encoder, const Layout& layout, const std::uint8_t* value, Frame& part)
 {
     VyrGlobal& world = encoder.world;
-    const KeptAdditions kept{world, layout.holder, value};
-    const std::uint64_t count = layout.additions.size() + kept.count();
+    const UnknownAdditions unknown{world, layout.holder, value};
+    const std::uint64_t count = layout.additions.size() + unknown.count();
     encoder.putLength(1 + octetsOf(Unit::bit, count));
     encoder.out.put(static_cast<std::uint8_t>(-count & 7));
     BitWriter bits{encoder.out};
     for (const Addition& addition : layout.additions) bits.put(isAnySent(world, addition, value));
-    for (std::uint64_t index = 0; index < kept.count(); ++index) bits.put(kept.isPresent(index));
+    for (std::uint64_t index = 0; index < unknown.count(); ++index) bits.put(unknown.isPresent(index));
     bits.finish();
 
     for (const Addition& addition : layout.additions)
         if (isAnySent(world, addition, value)) putAddition(encoder, addition, value, part);
     if (layout.holder) part.enter(*layout.holder);
-    kept.putEncodings(encoder);
+    unknown.putEncodings(encoder);
 }
 
 [[gnu::noinline]] bool hasAdditions(VyrGlobal& world, const Layout& layout, const std::uint8_t* value)
 {
     for (const Addition& addition : layout.additions)
         if (isAnySent(world, addition, value)) return true;
-    return layout.holder && KeptAdditions{world, layout.holder, value}.count() != 0;
+    return layout.holder && UnknownAdditions{world, layout.holder, value}.count() != 0;
 }
 
 [[gnu::noinline]] void putSequenceSlowPath(Encoder& encoder, const Type& type, const std::uint8_t* value)
