@@ -39,13 +39,23 @@ void putTag(Encoder& encoder, std::uint16_t tag)
                  : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
 }
 
+// X.696 8.7, for octets in one number: the first one has room for a number below 63; behind it, all but the last have bit 8.
+constexpr bool isTag(std::uint32_t octets)
+{
+    if (octets <= 0xFF) return (octets & 0x3F) != 0x3F;
+    for (std::uint32_t last = 0; octets > 0xFF; octets >>= 8, last = 0x80)
+        if ((octets & 0x80) != last) return false;
+    return (octets & 0x3F) == 0x3F;
+}
+
 // Follows untagged CHOICE alternatives down to the first that has a tag. That may be an unknown alternative, which
-// is kept as its tag octets, in one number, and its encoding.
+// is kept as its tag octets, in one number, and its encoding. BER keeps tags in another form, and PER an index.
 [[gnu::noinline]] void putInnermostTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
 {
     const Type& type = *alternative.oer;
     if (alternative.holdsUnknown) {
         const auto octets = load<std::uint32_t>(valueOf(encoder, alternative, choice) + type.components()[0].offset);
+        if (!isTag(octets)) raise(encoder.world, Row::misencodedValue);
         return encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
     }
     if (alternative.hasTag) return putTag(encoder, alternative.tag);

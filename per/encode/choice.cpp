@@ -23,12 +23,16 @@ Bit writeRootChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint
     return writeAlternative(encoder, type.root[static_cast<std::size_t>(index)], end, value);
 }
 
-// Writes an unknown alternative that a decoder kept: its index among the additions, and its encoding.
-Bit writeUnknown(Encoder& encoder, const Component& holder, Bit bit, const std::uint8_t* value)
+// Writes an unknown alternative that a decoder kept: its index among the additions, and its encoding. The decoders of other
+// rules keep no index, but numbers that may be those of known alternatives.
+Bit writeUnknown(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)
 {
+    const Component& holder = *type.holder;
     const std::uint8_t* const kept = encoder.valueIn(*holder.per, value + holder.offset);
-    const Component &index = holder.per->root[0], &encoding = holder.per->root[1];
-    bit = writeNormallySmall(encoder, bit, loadUnsigned(kept + index.offset, index.type->lengthWidth));
+    const Component &indexPart = holder.per->root[0], &encoding = holder.per->root[1];
+    const std::uint64_t index = loadUnsigned(kept + indexPart.offset, indexPart.type->lengthWidth);
+    if (index < type.additions.size()) raise(encoder.world, Row::misencodedValue);
+    bit = writeNormallySmall(encoder, bit, index);
     return writeKeptEncoding(encoder, holder, *encoding.per, bit, kept + encoding.offset);
 }
 
@@ -45,7 +49,7 @@ Bit writeChoice(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t*
         return writeAlternative(encoder, type.root[index], writeConstrained(encoder, bit, index, type.root.size() - 1), value);
 
     const std::size_t additionIndex = index - type.root.size();
-    if (additionIndex == type.additions.size()) return writeUnknown(encoder, *type.holder, bit, value);
+    if (additionIndex == type.additions.size()) return writeUnknown(encoder, type, bit, value);
     const Component& addition = type.additions[additionIndex];
     const OpenTypeWriter field{encoder, writeNormallySmall(encoder, bit, additionIndex)};
     return field.finish(writeAlternative(encoder, addition, field.start(), value), addition.type->family == Family::null);

@@ -277,6 +277,9 @@ TEST(Oer, keepsWhatItDoesNotKnow)
     cases.refuseValue("more encodings than bits", keeping, Keeping{0, false, &miscounted}, 5, "E0037E");
     cases.add("an alternative", either, Either{2, {.unknown = {0x81, encodings[0]}}}, "81 02 61 62");
     cases.add("with a tag of four octets", either, Either{2, {.unknown = {0xBF818000, {}}}}, "BF 81 80 00 00");
+    for (const std::uint32_t tag : {0x8003u, 0x8081u, 0xBF81u, 0xBF0101u, 0xBFu})
+        cases.refuseValue("with a tag that came by BER, or is cut off", either, Either{2, {.unknown = {tag, encodings[0]}}}, 5,
+                          "E0037E");
     cases.run();
 }
 

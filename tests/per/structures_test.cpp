@@ -79,6 +79,12 @@ TEST(PerExtensions, unknownOnesAreKeptAndWrittenBack)
               both("1 1 0000101 10 0101 | x01 x80 x02 x6162 x01 x63"));
     cases.add("an alternative", either, Either{2, {{70, encodings[0]}}}, both("1 1 | x01 x46 x02 x6162"));
     cases.refuseValue("fewer encodings than bits", type, Versioned{0x80, true, true, 0, &miscounted}, 5, "E0037");
+
+    // What XML keeps has no index, and would be taken for the first addition.
+    const Type newer =
+        t.choice<Either>("Newer", {t.more(), t.field("flag", t.boolean(), &Either::flag), t.unknown(&Either::unknown)});
+    cases.refuseValue("an alternative without an index", newer, Either{2, {{0, encodings[0]}}}, 5, "E0037E");
+    cases.add("the next alternative", newer, Either{2, {{1, encodings[0]}}}, both("1 0 000001 | x02 x6162"));
     cases.run();
 }
 

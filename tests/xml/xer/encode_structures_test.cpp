@@ -181,6 +181,14 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
     cases.add(choice, OlderChoice{2, {{0, kept[0]}}}, "<C>\n  <b>1</b>\n</C>", "<C><b>1</b></C>");
     cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, 5, "E0037E");
     cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, 5, "E0037E");
+
+    // From E-XER. No XER decoder reads them.
+    static Counted<std::uint8_t> foreign[] = {pointingTo<std::uint8_t>("<b xmlns:n='urn:n'>1</b>"),
+                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>")};
+    for (Counted<std::uint8_t>& element : foreign) {
+        cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, 5, "E0037E");
+        cases.refuse(choice, OlderChoice{2, {{0, element}}}, 5, "E0037E");
+    }
     cases.run();
 }
 

@@ -146,12 +146,22 @@ Value keptIn(const Element& holder)
     return {holder.out.world(), kept.type->entry(), valueInPlace(holder.out, *kept.type, holder.at + kept.plan->offset)};
 }
 
+// The decoder takes no addition with attributes or a prefix in its own tag. Such an element came by E-XER.
+bool isPlainElement(std::string_view text)
+{
+    if (!isElement(text)) return false;
+    for (;;) {
+        takeCharacterData(text);
+        if (const Markup tag = takeMarkup(text); tag.opensElement()) return tag.text.find_first_of("=:") == tag.text.npos;
+    }
+}
+
 void writeKept(const Element& holder, const Value& encoding, Start start)
 {
     Encoder& out = holder.out;
     refuseUnknownBinary(out.world());
     const std::string_view text = encoding ? asText(onlyPiece(encoding, Form::pointer).octets()) : "";
-    if (!isElement(text)) raise(out.world(), Row::misencodedValue);
+    if (!isPlainElement(text)) raise(out.world(), Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
     if (start == Start::newLine) {
         out.beginOwnLines();
