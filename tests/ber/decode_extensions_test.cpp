@@ -44,11 +44,11 @@ Type extendedIn(TableBuilder& t, Additions additions)
 void readSequences(DecodingCases& cases, const char* missingGroup)
 {
     const Type extended = extendedIn(cases.types, Additions::optional);
-    const auto add = [&](const char* what, const char* input, const char* der = "") {
-        cases.add<Extended>(what, extended, input, der);
+    const auto add = [&](const char* what, const char* input, const char* der = "", Line line = Line::here()) {
+        cases.add<Extended>(what, extended, input, der, line);
     };
-    const auto refuse = [&](const char* what, const char* input, const char* message) {
-        cases.refuse<Extended>(what, extended, input, 5, message);
+    const auto refuse = [&](const char* what, const char* input, const char* message, Line line = Line::here()) {
+        cases.refuse<Extended>(what, extended, input, 5, message, line);
     };
     add("of an older version", "30 09 80 01 01 88 01 08 89 01 09");
     add("of an older version with some additions", "30 0C 80 01 01 81 01 02 88 01 08 89 01 09");

@@ -34,8 +34,8 @@ TEST(BerDecoderSequence, readsComponents)
 {
     DecodingCases cases;
     const Type record = recordIn(cases.types);
-    const auto add = [&](const char* what, const char* input, const char* der = "") {
-        cases.add<Record>(what, record, input, der);
+    const auto add = [&](const char* what, const char* input, const char* der = "", Line line = Line::here()) {
+        cases.add<Record>(what, record, input, der, line);
     };
     add("all", "30 12 02 01 05 80 02 FF 00 A1 03 02 01 09 82 01 FF 01 01 FF");
     add("only what must be", "30 06 02 01 05 01 01 00");
@@ -65,8 +65,8 @@ TEST(BerDecoderSequence, saysWhatIsWrong)
 {
     DecodingCases cases;
     const Type record = recordIn(cases.types);
-    const auto refuse = [&](const char* what, const char* input, int code, const char* message) {
-        cases.refuse<Record>(what, record, input, code, message);
+    const auto refuse = [&](const char* what, const char* input, int code, const char* message, Line line = Line::here()) {
+        cases.refuse<Record>(what, record, input, code, message, line);
     };
     refuse("a missing component at the end", "30 03 02 01 05", 5, "D0049E: Field omitted: e; check PDU #1 'Record'.");
     refuse("a missing component before others", "30 06 01 01 FF 02 01 05", 5,

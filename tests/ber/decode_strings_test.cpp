@@ -38,8 +38,8 @@ TEST(BerDecoderStrings, readsBitStringsOfEveryForm)
     const Type type = cases.types.bitString();
     forEachForm([&]<class String>(Form<String> form) {
         const std::string name = form.name;
-        const auto add = [&](const char* what, const char* input, const char* der) {
-            cases.add<String>(name + ", " + what, type, input, der);
+        const auto add = [&](const char* what, const char* input, const char* der, Line line = Line::here()) {
+            cases.add<String>(name + ", " + what, type, input, der, line);
         };
         add("8.6.4.2", "03 07 04 0A 3B 5F 29 1C D0", "03 07 04 0A 3B 5F 29 1C D0");
         add("8.6.4.2 in segments", "23 80 03 03 00 0A 3B 03 05 04 5F 29 1C D0 00 00", "03 07 04 0A 3B 5F 29 1C D0");
@@ -49,8 +49,8 @@ TEST(BerDecoderStrings, readsBitStringsOfEveryForm)
         add("nothing at all", "03 00", "03 01 00");
         add("no segment", "23 80 00 00", "03 01 00");
 
-        const auto refuse = [&](const char* what, const char* input, const char* message) {
-            cases.refuse<String>(name + ", " + what, type, input, 5, message);
+        const auto refuse = [&](const char* what, const char* input, const char* message, Line line = Line::here()) {
+            cases.refuse<String>(name + ", " + what, type, input, 5, message, line);
         };
         refuse("8 bits that don't count", "03 02 08 FF", "D0035E: The first octet is not in the range 0-7; check");
         refuse("bits missing from nothing", "03 01 05", "D0035E: The first octet is not in the range 0-7; check");
@@ -82,8 +82,8 @@ TEST(BerDecoderStrings, readsOctetStringsOfEveryForm)
     const Type type = cases.types.octetString();
     forEachForm([&]<class String>(Form<String> form) {
         const std::string name = form.name;
-        const auto add = [&](const char* what, const char* input, const char* der) {
-            cases.add<String>(name + ", " + what, type, input, der);
+        const auto add = [&](const char* what, const char* input, const char* der, Line line = Line::here()) {
+            cases.add<String>(name + ", " + what, type, input, der, line);
         };
         add("in one piece", "04 02 01 FF", "04 02 01 FF");
         add("in segments", "24 80 04 01 01 04 00 04 02 02 03 00 00", "04 03 01 02 03");

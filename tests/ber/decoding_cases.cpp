@@ -15,13 +15,13 @@ void DecodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
         if (setUp) setUp(world);
         vyrSetDecodingFlags(&world, flags);
         for (const Refusal& one : refusals_) {
-            SCOPED_TRACE(one.what);
+            const testing::ScopedTrace trace{one.line.file, one.line.number, one.what};
             EXPECT_THAT(answer(world, one.pdu, one.input), testing::StartsWith(std::to_string(one.code) + " " + one.message));
         }
         const bool isFirst = answers.empty();
         for (std::size_t i = 0; i < cases_.size(); ++i) {
             const Case& one = cases_[i];
-            SCOPED_TRACE(one.what);
+            const testing::ScopedTrace trace{one.line.file, one.line.number, one.what};
             EXPECT_EQ(answer(world, one.pdu, one.input), testing::PrintToString(one.der));
             const std::vector<std::string> damaged = answersToDamaged(world, one.pdu, one.input);
             if (isFirst) {

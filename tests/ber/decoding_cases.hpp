@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "tests/support/answers.hpp"
+#include "tests/support/line.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -29,22 +30,24 @@ public:
 
     // der: when it differs from the input.
     template <class T>
-    void add(std::string what, const Type& type, const std::string& input, const std::string& der = {})
+    void add(std::string what, const Type& type, const std::string& input, const std::string& der = {},
+             Line line = Line::here())
     {
-        cases_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), hex(der.empty() ? input : der)});
+        cases_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), hex(der.empty() ? input : der), line});
     }
 
     // The same for a PDU that types knows already.
-    void add(std::string what, int pdu, const Octets& input, const Octets& der)
+    void add(std::string what, int pdu, const Octets& input, const Octets& der, Line line = Line::here())
     {
-        cases_.push_back({std::move(what), pdu, input, der});
+        cases_.push_back({std::move(what), pdu, input, der, line});
     }
 
     // message: a part of what the world says then.
     template <class T>
-    void refuse(std::string what, const Type& type, const std::string& input, int code, std::string message)
+    void refuse(std::string what, const Type& type, const std::string& input, int code, std::string message,
+                Line line = Line::here())
     {
-        refusals_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), code, std::move(message)});
+        refusals_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), code, std::move(message), line});
     }
 
     // flags: decoding flags. setUp: what else a world needs.
@@ -57,6 +60,7 @@ private:
         int pdu;
         Octets input;
         Octets der;
+        Line line;
     };
     struct Refusal
     {
@@ -65,6 +69,7 @@ private:
         Octets input;
         int code;
         std::string message;
+        Line line;
     };
 
     std::vector<Case> cases_;

@@ -80,7 +80,7 @@ void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
             SCOPED_TRACE(way.name);
             vyrSetEncodingRules(&world, way.rules);
             for (const Case& one : cases_) {
-                SCOPED_TRACE(one.what);
+                const testing::ScopedTrace trace{one.line.file, one.line.number, one.what};
                 const bool differs = !(one.expected.*way.octets).empty();
                 const Octets octets = hex(one.expected.*(differs || !way.otherwise ? way.octets : way.otherwise));
                 vyrSetEncodingFlags(&world, flags | way.flags);
@@ -91,7 +91,7 @@ void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
             }
             for (const Refusal& one : refusals_) {
                 if (one.rules >= 0 && one.rules != static_cast<int>(way.rules)) continue;
-                SCOPED_TRACE(one.what);
+                const testing::ScopedTrace trace{one.line.file, one.line.number, one.what};
                 vyrSetEncodingFlags(&world, flags | way.flags);
                 VyrBuf buffer{};
                 EXPECT_EQ(vyrEncode(&world, one.pdu, one.value.get(), &buffer), one.code);
@@ -106,7 +106,7 @@ void EncodingCases::run(std::uint32_t flags, const std::function<void(World&)>& 
         vyrSetDecodingFlags(&world, flags & NOCONSTRAIN);
         std::vector<std::vector<std::string>> answers;
         for (const Case& one : cases_) {
-            SCOPED_TRACE(one.what);
+            const testing::ScopedTrace trace{one.line.file, one.line.number, one.what};
             // ANY in place can't be decoded, and one in nodes may hold several encodings.
             const auto kind = world.controlTable->types[world.controlTable->pduMap[one.pdu - 1]].kind;
             if (kind == VYR_KIND_ANY_VARYING || kind == VYR_KIND_ANY_LINK) continue;

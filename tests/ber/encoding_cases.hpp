@@ -18,6 +18,7 @@
 #include <utility>
 #include <vector>
 
+#include "tests/support/line.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -54,16 +55,18 @@ public:
     TableBuilder types;
 
     template <class T>
-    void add(std::string what, const Type& type, const T& value, const Expected& expected)
+    void add(std::string what, const Type& type, const T& value, const Expected& expected, Line line = Line::here())
     {
-        cases_.push_back({std::move(what), types.requirePdu(type.as<T>()), copyOf(value), expected});
+        cases_.push_back({std::move(what), types.requirePdu(type.as<T>()), copyOf(value), expected, line});
     }
 
     // The value can't be encoded. message: a part of what the world says then. rules: VyrEncodingRules, or all when negative.
     template <class T>
-    void refuse(std::string what, const Type& type, const T& value, int code, std::string message, int rules = -1)
+    void refuse(std::string what, const Type& type, const T& value, int code, std::string message, int rules = -1,
+                Line line = Line::here())
     {
-        refusals_.push_back({std::move(what), types.requirePdu(type.as<T>()), copyOf(value), code, std::move(message), rules});
+        refusals_.push_back(
+            {std::move(what), types.requirePdu(type.as<T>()), copyOf(value), code, std::move(message), rules, line});
     }
 
     // flags: more encoding flags for all encodings. setUp: what else a world needs.
@@ -78,6 +81,7 @@ private:
         int pdu;
         Holder value;
         Expected expected;
+        Line line;
     };
     struct Refusal
     {
@@ -87,6 +91,7 @@ private:
         int code;
         std::string message;
         int rules;
+        Line line;
     };
 
     template <class T>

@@ -71,9 +71,9 @@ protected:
 
 private:
     template <class T>
-    void add(const char* what, const Type& type, const T& value)
+    void add(const char* what, const Type& type, const T& value, Line line = Line::here())
     {
-        sweep.samples.push_back({what, t.requirePdu(type.as<T>()), keep(value)});
+        sweep.samples.push_back({what, t.requirePdu(type.as<T>()), keep(value), {}, true, line});
     }
 
     // The encodings that samples hold are BER, whatever their type says. Binary rules pass them on unread.

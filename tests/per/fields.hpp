@@ -64,9 +64,10 @@ Type between(TableBuilder& t, const Type& type)
 }
 
 template <class T>
-void addBetween(CoderCases& cases, const std::string& what, const Type& type, const T& value, const std::string& fields)
+void addBetween(CoderCases& cases, const std::string& what, const Type& type, const T& value, const std::string& fields,
+                Line line = Line::here())
 {
-    cases.add(what, between<T>(cases.types, type), Between<T>{.value = value}, both("1 " + fields + " 1"));
+    cases.add(what, between<T>(cases.types, type), Between<T>{.value = value}, both("1 " + fields + " 1"), line);
 }
 
 class PerWorld : public World

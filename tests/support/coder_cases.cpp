@@ -29,6 +29,7 @@ struct CoderCases::Case
     Encodings encodings;
     int code;
     std::string message;
+    Line line;
 };
 
 CoderCases::CoderCases(std::initializer_list<const char*> rules)
@@ -40,10 +41,10 @@ CoderCases::CoderCases(std::initializer_list<const char*> rules)
 CoderCases::~CoderCases() = default;
 
 void CoderCases::addCase(Use use, const std::string& what, const Type& type, const void* value, std::size_t size,
-                         const Encodings& encodings, int code, const std::string& message)
+                         const Encodings& encodings, Line line, int code, const std::string& message)
 {
     const void* const copy = value ? types.records().copy(value, size) : nullptr;
-    cases_.push_back({use, what, types.requirePdu(type), copy, encodings, code, message});
+    cases_.push_back({use, what, types.requirePdu(type), copy, encodings, code, message, line});
 }
 
 void CoderCases::run(std::uint32_t encodingFlags, std::uint32_t decodingFlags, const std::function<void(World&)>& setUp)
@@ -56,7 +57,7 @@ void CoderCases::run(std::uint32_t encodingFlags, std::uint32_t decodingFlags, c
             SweepWorld world{sweep};
             for (const Case& one : cases_) {
                 if (one.use != Use::badInput && one.use != Use::badValue) continue;
-                SCOPED_TRACE(std::string{rules.name} + ", " + one.what);
+                const testing::ScopedTrace trace{one.line.file, one.line.number, std::string{rules.name} + ", " + one.what};
                 VyrBuf output{};
                 void* value = nullptr;
                 const int code = one.use == Use::badValue ? world.encodeInto(one.pdu, one.value, output)
@@ -70,7 +71,8 @@ void CoderCases::run(std::uint32_t encodingFlags, std::uint32_t decodingFlags, c
         });
         for (const Case& one : cases_)
             if (one.use == Use::both || one.use == Use::decoded)
-                sweep.samples.push_back({one.what, one.pdu, one.value, one.encodings.of(rules, row), one.use == Use::both});
+                sweep.samples.push_back(
+                    {one.what, one.pdu, one.value, one.encodings.of(rules, row), one.use == Use::both, one.line});
         sweep.all();
     }
 }

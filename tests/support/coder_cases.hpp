@@ -20,6 +20,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/line.hpp"
 #include "tests/support/rules.hpp"
 #include "tests/support/world.hpp"
 
@@ -61,30 +62,32 @@ public:
 
     // The value is encoded so, and that is decoded to the value.
     template <class T>
-    void add(const std::string& what, const Type& type, const T& value, const Encodings& encodings)
+    void add(const std::string& what, const Type& type, const T& value, const Encodings& encodings, Line line = Line::here())
     {
-        addCase(Use::both, what, type.as<T>(), &value, sizeof value, encodings);
+        addCase(Use::both, what, type.as<T>(), &value, sizeof value, encodings, line);
     }
 
     // Another sender may encode the value so.
     template <class T>
-    void accept(const std::string& what, const Type& type, const T& value, const Encodings& encodings)
+    void accept(const std::string& what, const Type& type, const T& value, const Encodings& encodings, Line line = Line::here())
     {
-        addCase(Use::decoded, what, type.as<T>(), &value, sizeof value, encodings);
+        addCase(Use::decoded, what, type.as<T>(), &value, sizeof value, encodings, line);
     }
 
     // The input can't be decoded. message: a part of what the world says then.
     template <class T>
-    void refuse(const std::string& what, const Type& type, const Encodings& input, int code, const std::string& message)
+    void refuse(const std::string& what, const Type& type, const Encodings& input, int code, const std::string& message,
+                Line line = Line::here())
     {
-        addCase(Use::badInput, what, type.as<T>(), nullptr, 0, input, code, message);
+        addCase(Use::badInput, what, type.as<T>(), nullptr, 0, input, line, code, message);
     }
 
     // The value can't be encoded.
     template <class T>
-    void refuseValue(const std::string& what, const Type& type, const T& value, int code, const std::string& message)
+    void refuseValue(const std::string& what, const Type& type, const T& value, int code, const std::string& message,
+                     Line line = Line::here())
     {
-        addCase(Use::badValue, what, type.as<T>(), &value, sizeof value, "", code, message);
+        addCase(Use::badValue, what, type.as<T>(), &value, sizeof value, "", line, code, message);
     }
 
     // setUp: what else a world needs.
@@ -101,7 +104,7 @@ private:
     struct Case;
 
     void addCase(Use use, const std::string& what, const Type& type, const void* value, std::size_t size,
-                 const Encodings& encodings, int code = 0, const std::string& message = {});
+                 const Encodings& encodings, Line line, int code = 0, const std::string& message = {});
 
     std::vector<const Rules*> rules_;
     std::vector<Case> cases_;

@@ -1,20 +1,27 @@
 // Cases that are wrong fail their test.
 #include "tests/support/coder_cases.hpp"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest-spi.h>
 
 namespace vyr::test {
 namespace {
 
-bool fails(const std::function<void(CoderCases&, const Type&)>& describe)
+std::vector<std::string> failures(const std::function<void(CoderCases&, const Type&)>& describe)
 {
     testing::TestPartResultArray results;
-    const testing::ScopedFakeTestPartResultReporter reporter{&results};
-    CoderCases cases{"DER", "CER"};
-    describe(cases, cases.types.boolean());
-    cases.run();
-    return results.size() != 0;
+    {
+        const testing::ScopedFakeTestPartResultReporter reporter{&results};
+        CoderCases cases{"DER", "CER"};
+        describe(cases, cases.types.boolean());
+        cases.run();
+    }
+    std::vector<std::string> messages;
+    for (int i = 0; i < results.size(); ++i) messages.push_back(results.GetTestPartResult(i).message());
+    return messages;
 }
+
+bool fails(const std::function<void(CoderCases&, const Type&)>& describe) { return !failures(describe).empty(); }
 
 TEST(CoderCases, passWhenTheyAreRight)
 {
@@ -36,6 +43,18 @@ TEST(CoderCases, failWhenTheyAreWrong)
     EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuse<bool>("", type, "01 01 00", 5, ""); }));
     EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuse<bool>("", type, "01 01", 4, "other words"); }));
     EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuseValue("", type, true, 5, ""); }));
+}
+
+TEST(CoderCases, sayWhereTheyStand)
+{
+    const auto isNamed = [](const Line& line, const std::function<void(CoderCases&, const Type&)>& describe) {
+        const std::string place = std::string{line.file} + ":" + std::to_string(line.number) + ": DER, wrong";
+        EXPECT_THAT(failures(describe), testing::Contains(testing::HasSubstr(place)));
+    };
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.add("wrong", type, true, "01 01 01"); });
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.accept("wrong", type, true, "01 01 00"); });
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuse<bool>("wrong", type, "01 01 00", 5, ""); });
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuseValue("wrong", type, true, 5, ""); });
 }
 
 } // namespace

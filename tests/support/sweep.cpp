@@ -153,7 +153,8 @@ std::vector<Trial> trialsOf(const Sweep& sweep)
         if (trial.octets->failure.empty())
             trials.push_back(std::move(trial));
         else
-            ADD_FAILURE() << sweep.rules.name << ", " << sample.what << ": " << trial.octets->failure;
+            ADD_FAILURE_AT(sample.line.file, sample.line.number)
+                << sweep.rules.name << ", " << sample.what << ": " << trial.octets->failure;
     }
     return trials;
 }
@@ -163,7 +164,7 @@ void forEach(const Sweep& sweep, const std::vector<Trial>& trials, const std::fu
 {
     SweepWorld world{sweep};
     for (const Trial& trial : trials) {
-        SCOPED_TRACE(std::string{sweep.rules.name} + ", " + trial.what);
+        const testing::ScopedTrace trace{trial.line.file, trial.line.number, std::string{sweep.rules.name} + ", " + trial.what};
         check(world, trial);
     }
 }
@@ -312,7 +313,7 @@ void Sweep::damage() const
 void Sweep::failingAllocations() const
 {
     for (const Trial& trial : trialsOf(*this)) {
-        SCOPED_TRACE(std::string{rules.name} + ", " + trial.what);
+        const testing::ScopedTrace trace{trial.line.file, trial.line.number, std::string{rules.name} + ", " + trial.what};
         for (const std::size_t blockSize : {0, 3}) {
             if (blockSize != 0 && trial.octets->size() > longEncoding) continue;
             const BlockManager::InUse manager; // which tells at its end of blocks that are left

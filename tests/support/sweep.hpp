@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/line.hpp"
 #include "tests/support/rules.hpp"
 #include "tests/support/world.hpp"
 
@@ -27,6 +28,7 @@ struct Sweep
         const void* value;
         std::optional<Octets> octets = {}; // without them, whatever the encoder writes
         bool isOurs = true;                // else the octets are another sender's, and only decoded
+        Line line = Line::here();
     };
 
     // With either memory manager and blocks of 1 and 3 octets: the value gives the octets, and they give the value.

@@ -20,14 +20,15 @@ public:
     using CoderCases::types;
 
     template <class T>
-    void accept(const std::string& what, const Type& type, const T& value, const std::string& content)
+    void accept(const std::string& what, const Type& type, const T& value, const std::string& content, Line line = Line::here())
     {
-        CoderCases::accept(what, type.named("V"), value, document(content));
+        CoderCases::accept(what, type.named("V"), value, document(content), line);
     }
     template <class T>
-    void refuse(const std::string& what, const Type& type, const std::string& content, int code, const std::string& message)
+    void refuse(const std::string& what, const Type& type, const std::string& content, int code, const std::string& message,
+                Line line = Line::here())
     {
-        CoderCases::refuse<T>(what, type.named("V"), document(content), code, message);
+        CoderCases::refuse<T>(what, type.named("V"), document(content), code, message, line);
     }
 
     void run(std::uint32_t decodingFlags = 0, const std::function<void(World&)>& setUp = {})

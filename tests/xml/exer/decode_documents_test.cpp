@@ -45,7 +45,7 @@ TEST_P(ExerReadBack, AlsoWhenAnotherToolHasRewrittenIt)
             // The tool indents the element of a control character, and leaves "&" in a namespace name unescaped.
             if (std::regex_search(written, std::regex{option == "--format" ? "<(\\w+:)?bel" : "xmlns[^>]*&"})) continue;
             const std::string text = xmllint("--nowarning " + option, {written});
-            SCOPED_TRACE(sample.what + ": " + text);
+            const testing::ScopedTrace trace{sample.line.file, sample.line.number, sample.what + ": " + text};
             void* value = nullptr;
             ASSERT_EQ(world.decodeInto(sample.pdu, Octets{text.data(), text.size()}, value), 0) << world.message();
             EXPECT_EQ(vyrCmpValue(&world, sample.pdu, sample.value, value), 0);

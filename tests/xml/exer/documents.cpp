@@ -16,9 +16,9 @@ Sweep Documents::sweep(const Rules& rules)
     Sweep sweep{types, rules_, {}, encodingFlags | NO_XML_DECLARATION, decodingFlags, setUp};
     for (const Document& document : all)
         if (document.isReadBack || rules.has(Rules::encodesOnly))
-            sweep.samples.push_back(
-                {document.what, document.pdu, document.value,
-                 Octets(reinterpret_cast<const std::uint8_t*>(document.text.data()), document.text.size())});
+            sweep.samples.push_back({document.what, document.pdu, document.value,
+                                     Octets(reinterpret_cast<const std::uint8_t*>(document.text.data()), document.text.size()),
+                                     true, document.line});
     return sweep;
 }
 

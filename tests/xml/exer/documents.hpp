@@ -30,6 +30,7 @@ public:
         const void* value;
         std::string text; // without XML declaration
         bool isReadBack;  // a decoder makes an equal value of it
+        Line line;
     };
 
     struct Refusal
@@ -39,37 +40,40 @@ public:
         const void* value;
         int code;
         std::string message; // a part of it
+        Line line;
     };
 
     // A type without a name is called V.
     template <class T>
-    void add(const std::string& what, const Type& type, const T& value, const std::string& text)
+    void add(const std::string& what, const Type& type, const T& value, const std::string& text, Line line = Line::here())
     {
-        all.push_back({what, pduOf(type.as<T>()), keep(value), text, true});
+        all.push_back({what, pduOf(type.as<T>()), keep(value), text, true, line});
     }
     template <class T>
-    void addOneWay(const std::string& what, const Type& type, const T& value, const std::string& text)
+    void addOneWay(const std::string& what, const Type& type, const T& value, const std::string& text, Line line = Line::here())
     {
-        add(what, type, value, text);
+        add(what, type, value, text, line);
         all.back().isReadBack = false;
     }
     template <class T>
-    void refuse(const std::string& what, const Type& type, const T& value, int code, const std::string& message)
+    void refuse(const std::string& what, const Type& type, const T& value, int code, const std::string& message,
+                Line line = Line::here())
     {
-        refusals.push_back({what, pduOf(type.as<T>()), keep(value), code, message});
+        refusals.push_back({what, pduOf(type.as<T>()), keep(value), code, message, line});
     }
 
     // The same for a SEQUENCE P of the components a and b.
     template <class A, class B>
-    void addPair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, const std::string& text)
+    void addPair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, const std::string& text,
+                 Line line = Line::here())
     {
-        add(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, text);
+        add(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, text, line);
     }
     template <class A, class B>
     void refusePair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, int code,
-                    const std::string& message)
+                    const std::string& message, Line line = Line::here())
     {
-        refuse(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, code, message);
+        refuse(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, code, message, line);
     }
 
     Counted<Text> texts(std::initializer_list<std::string_view> texts);

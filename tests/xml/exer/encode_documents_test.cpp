@@ -25,8 +25,9 @@ TEST_P(ExerEncoder, WritesTheDocuments)
     {
         SweepWorld world{sweep};
         for (const Documents::Document& document : documents.all) {
+            const testing::ScopedTrace trace{document.line.file, document.line.number, document.what};
             const Octets written = world.encoded(document.pdu, document.value);
-            EXPECT_EQ(written.failure + std::string(written.begin(), written.end()), document.text) << document.what;
+            EXPECT_EQ(written.failure + std::string(written.begin(), written.end()), document.text);
         }
     }
     if (!HasFailure()) sweep.all();
@@ -39,10 +40,11 @@ TEST_P(ExerEncoder, RefusesWithoutLeavingABlock)
         if (HasFailure()) return;
         SweepWorld world{sweep};
         for (const Documents::Refusal& refusal : documents.refusals) {
+            const testing::ScopedTrace trace{refusal.line.file, refusal.line.number, refusal.what};
             VyrBuf output{};
-            EXPECT_EQ(world.encodeInto(refusal.pdu, refusal.value, output), refusal.code) << refusal.what;
-            EXPECT_THAT(world.message(), testing::HasSubstr(refusal.message)) << refusal.what;
-            EXPECT_TRUE(!output.value && output.length == 0) << refusal.what;
+            EXPECT_EQ(world.encodeInto(refusal.pdu, refusal.value, output), refusal.code);
+            EXPECT_THAT(world.message(), testing::HasSubstr(refusal.message));
+            EXPECT_TRUE(!output.value && output.length == 0);
         }
     });
 }

@@ -20,14 +20,14 @@ public:
     static constexpr const char* emptyTag = "/"; // as content: <T/>
 
     template <class T>
-    void accept(const Type& type, const std::string& content, const T& value)
+    void accept(const Type& type, const std::string& content, const T& value, Line line = Line::here())
     {
-        CoderCases::accept(content, type.named("T"), value, document(content));
+        CoderCases::accept(content, type.named("T"), value, document(content), line);
     }
     template <class T>
-    void refuse(const Type& type, const std::string& content, int code, const std::string& message)
+    void refuse(const Type& type, const std::string& content, int code, const std::string& message, Line line = Line::here())
     {
-        CoderCases::refuse<T>(content, type.named("T"), document(content), code, message);
+        CoderCases::refuse<T>(content, type.named("T"), document(content), code, message, line);
     }
 
     static std::string document(const std::string& content) { return content == emptyTag ? "<T/>" : "<T>" + content + "</T>"; }

@@ -25,9 +25,9 @@ struct Structures : DecodeCases
 {
     explicit Structures(const char* rules) : DecodeCases{rules} { types.automaticTags(); }
 
-    void refuse(const Type& type, std::string_view names, const std::string& message)
+    void refuse(const Type& type, std::string_view names, const std::string& message, Line line = Line::here())
     {
-        DecodeCases::refuse<Five>(type, elements(names), 5, message);
+        DecodeCases::refuse<Five>(type, elements(names), 5, message, line);
     }
     Type sequence(std::initializer_list<Field> fields) { return types.sequence<Five>("T", fields); }
     FieldOf<std::int8_t> field(const char* name, std::int8_t Five::*member)

@@ -24,9 +24,9 @@ void expectLength(World& world, int pdu, const void* value, const std::string& t
     EXPECT_EQ(counted.length, length);
 }
 
-void expectOutcome(World& world, std::uint32_t rules, int pdu, const void* value, const XerCases::Outcome& expected)
+void expectOutcome(World& world, std::uint32_t rules, int pdu, const void* value, const XerCases::Outcome& expected, Line line)
 {
-    SCOPED_TRACE((rules == VYR_XER ? "XER: " : "CXER: ") + expected.text);
+    const testing::ScopedTrace trace{line.file, line.number, (rules == VYR_XER ? "XER: " : "CXER: ") + expected.text};
     const std::string text = xerText(world, rules, pdu, value);
     if (expected.code != 0) {
         EXPECT_THAT(text, testing::StartsWith("code " + std::to_string(expected.code) + ": "));
@@ -57,8 +57,8 @@ void XerCases::run(std::uint32_t flags, const std::function<void(World&)>& setUp
         vyrSetEncodingFlags(&world, flags | NO_XML_DECLARATION);
         if (setUp) setUp(world);
         for (const Case& one : cases_) {
-            expectOutcome(world, VYR_XER, one.pdu, one.value, one.xer);
-            expectOutcome(world, VYR_CXER, one.pdu, one.value, one.cxer);
+            expectOutcome(world, VYR_XER, one.pdu, one.value, one.xer, one.line);
+            expectOutcome(world, VYR_CXER, one.pdu, one.value, one.cxer, one.line);
         }
     });
 }

@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/line.hpp"
 #include "tests/support/world.hpp"
 
 namespace vyr::test {
@@ -34,19 +35,19 @@ public:
     XerCases() { types.withoutPduTags(); }
 
     template <class T>
-    void add(const Type& type, const T& value, const Outcome& xer, const Outcome& cxer)
+    void add(const Type& type, const T& value, const Outcome& xer, const Outcome& cxer, Line line = Line::here())
     {
-        cases_.push_back({types.requirePdu(type.as<T>()), types.records().copy(&value, sizeof value), xer, cxer});
+        cases_.push_back({types.requirePdu(type.as<T>()), types.records().copy(&value, sizeof value), xer, cxer, line});
     }
     template <class T>
-    void add(const Type& type, const T& value, const Outcome& both)
+    void add(const Type& type, const T& value, const Outcome& both, Line line = Line::here())
     {
-        add(type, value, both, both);
+        add(type, value, both, both, line);
     }
     template <class T>
-    void refuse(const Type& type, const T& value, int code, const std::string& message)
+    void refuse(const Type& type, const T& value, int code, const std::string& message, Line line = Line::here())
     {
-        add(type, value, Outcome{code, message});
+        add(type, value, Outcome{code, message}, line);
     }
 
     void run(std::uint32_t flags = 0, const std::function<void(World&)>& setUp = {});
@@ -59,6 +60,7 @@ private:
         int pdu;
         const void* value;
         Outcome xer, cxer;
+        Line line;
     };
     std::vector<Case> cases_;
 };
