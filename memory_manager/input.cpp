@@ -63,7 +63,8 @@ enum class Conversion
 // Only coders convert: the copier opens the strings of a value as input too.
 Conversion conversionOf(const VyrGlobal& world)
 {
-    if (((world.decFlags | world.encFlags) & COMPRESS) == 0 || world.callerIsDecoder > 1) return Conversion::none;
+    if (((world.decFlags | world.encFlags) & COMPRESS) == 0 || world.callerIsDecoder > VYR_CALLER_DECODER)
+        return Conversion::none;
     if (world.decoding) return world.decFlags & COMPRESS ? Conversion::expand : Conversion::none;
     return world.encFlags & COMPRESS ? Conversion::compress : Conversion::none;
 }
@@ -215,7 +216,7 @@ void useUnread(Input& input)
         input->size = 0;
         *handle = const_cast<void*>(source->opened);
         // With VYR_PRESET_UPDATE_INPUT the start position of a marked file advances too.
-        const bool movesOn = world->presetDecFlags & VYR_PRESET_UPDATE_INPUT && world->callerIsDecoder == 1;
+        const bool movesOn = world->presetDecFlags & VYR_PRESET_UPDATE_INPUT && world->callerIsDecoder == VYR_CALLER_DECODER;
         if (source->ownsFile && movesOn) moveStart(source->opened, source->file->position());
     }
     const std::int32_t result = source && source->file ? -1 : static_cast<std::int32_t>(left.size());

@@ -178,7 +178,7 @@ void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)
     const Restore decFlags{world->decFlags, world->decFlags | SMART_POINTER};
     for (void* const object : notes->replacedObjects) {
         if (!freeEncodings) break;
-        if (world->callerIsDecoder)
+        if (world->callerIsDecoder != VYR_CALLER_ENCODER)
             memory::freeDeferred(*world, object);
         else
             memory::freeBuf(*world, object);

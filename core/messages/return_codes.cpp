@@ -23,7 +23,7 @@ constexpr auto texts = [] {
 
 const char* forCaller(const VyrGlobal* world, const char* encoder, const char* decoder, const char* both)
 {
-    return !world ? both : world->callerIsDecoder == 1 ? decoder : encoder;
+    return !world ? both : world->callerIsDecoder == VYR_CALLER_DECODER ? decoder : encoder;
 }
 
 } // namespace

@@ -71,7 +71,7 @@ VYR_API uint32_t vyrGetBytesReadByDecoder(VyrGlobal *world);
 /* Unused bits at the end of the last PER encoding. */
 VYR_API uint32_t vyrDetermineNumberOfPadBits(VyrGlobal *world);
 
-/* The running or last operation: 1 decoding, 0 encoding, 4 copying, 3 comparing. This function and the two above return
+/* The running operation, or whether the last coder was a decoder: a VyrCaller. This function and the two above return
  * UINT32_MAX when world is NULL. */
 VYR_API uint32_t vyrCallerIsDecoder(VyrGlobal *world);
 

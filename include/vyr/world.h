@@ -113,7 +113,7 @@ struct VyrGlobal
     uint32_t nestedDecFlags;
     void *encodedOpenTypes;
     void *objectSets;
-    uint32_t callerIsDecoder; /* 1 decoder, 0 encoder, 4 copier, 3 comparator */
+    uint32_t callerIsDecoder; /* VyrCaller */
 
     /* Cursor of the PER coder, and the location of the current value. */
     unsigned char *ioBuffer;
@@ -241,6 +241,16 @@ struct VyrGlobal
     VyrWorldBlock *block;
 
     uint32_t unused[3]; /* never touched */
+};
+
+/* VyrGlobal.callerIsDecoder: what runs. A coder that checks constraints or compares a DEFAULT remains the caller. */
+enum VyrCaller
+{
+    VYR_CALLER_ENCODER = 0,
+    VYR_CALLER_DECODER = 1,
+    VYR_CALLER_CHECKER = 2, /* vyrCheckConstraints */
+    VYR_CALLER_COMPARATOR = 3,
+    VYR_CALLER_COPIER = 4
 };
 
 /* VyrGlobal.internalFlags */

@@ -136,9 +136,9 @@ TEST(OidIri, ReportsAFaultOnceAndQuotesOnlyForReaders)
     EXPECT_TRUE(world.heard.empty());
     EXPECT_FALSE(checkIri(world, "/1/40", Iri::absolute));
     EXPECT_FALSE(checkIri(world, "", Iri::relative));
-    world.callerIsDecoder = 4;
+    world.callerIsDecoder = VYR_CALLER_COPIER;
     EXPECT_FALSE(checkIri(world, "/1/40", Iri::absolute));
-    world.callerIsDecoder = 1;
+    world.callerIsDecoder = VYR_CALLER_DECODER;
     world.internalFlags = 0x200000;
     EXPECT_FALSE(checkIri(world, "/1/40", Iri::absolute));
     EXPECT_EQ(world.heard,

@@ -23,8 +23,7 @@ bool isDefault(VyrGlobal& world, const VyrFieldEntry& field, const void* place);
 
 // isComparing: vyrCmpValue is running. isLeftOut: it ignores this form of open types and contained values (DONT_DO_ENCODED or
 // DONT_DO_DECODED); other callers are not affected by these flags.
-inline constexpr std::uint32_t callerIsComparator = 3;
-inline bool isComparing(const VyrGlobal& world) { return world.callerIsDecoder == callerIsComparator; }
+inline bool isComparing(const VyrGlobal& world) { return world.callerIsDecoder == VYR_CALLER_COMPARATOR; }
 inline bool isLeftOut(const VyrGlobal& world, std::uint32_t form)
 {
     return isComparing(world) && (world.encFlags | world.decFlags) & form;

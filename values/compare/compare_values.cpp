@@ -39,7 +39,7 @@ private:
 int compareInCall(VyrGlobal& world, const VyrTypeEntry& type, const void* value1, const void* value2)
 {
     static constexpr CallKind kind{Registry::comparator, Direction::service, Trap::unlessRefused, failSilently};
-    const Restore caller{world.callerIsDecoder, callerIsComparator};
+    const Restore caller{world.callerIsDecoder, VYR_CALLER_COMPARATOR};
     VyrGlobal copy; // a memory manager that maps handles keeps one walk in a world
     VyrGlobal& second = memory::plainHandles(world) ? world : copy;
     Walk walk1{world};

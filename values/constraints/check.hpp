@@ -45,14 +45,6 @@ class MetContents;
 class RelationScopes;
 struct CheckedType;
 
-// VyrGlobal.callerIsDecoder while the checker runs.
-enum class CheckFor : std::uint32_t
-{
-    encoder = 0,
-    decoder = 1,
-    application = 2
-};
-
 // The value that a list of constraints applies to.
 struct Operand
 {
@@ -76,7 +68,7 @@ public:
           types{types},
           met{met},
           flags{flags},
-          caller{static_cast<CheckFor>(world.callerIsDecoder)},
+          caller{world.callerIsDecoder},
           userFunctionsOnly{userFunctionsOnly}
     {
     }
@@ -92,7 +84,7 @@ public:
     const CheckedType* const types; // the checker's plan of that table, by type index
     MetContents& met;               // met_contents.hpp; shared with the checks of contents
     const std::uint32_t flags;      // of the running call
-    const CheckFor caller;
+    const std::uint32_t caller;     // a VyrCaller
     const bool userFunctionsOnly;
     bool negated = false;              // the current node follows EXCEPT
     RelationScopes* scopes = nullptr;  // relation_scopes.hpp; nullptr: none is open

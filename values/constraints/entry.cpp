@@ -35,7 +35,10 @@ enum class Functions : bool
     checkValue(check, type, place, place);
 }
 
-std::uint32_t flagsOf(const VyrGlobal& world) { return world.callerIsDecoder == 0 ? world.encFlags : world.nestedDecFlags; }
+std::uint32_t flagsOf(const VyrGlobal& world)
+{
+    return world.callerIsDecoder == VYR_CALLER_ENCODER ? world.encFlags : world.nestedDecFlags;
+}
 
 [[gnu::noinline]] void walkPdu(VyrGlobal& world, const CheckedType* types, const CheckedType& type, const void* value,
                                Functions functions)
@@ -209,7 +212,7 @@ int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
     if (!(world->block->ctFlags & VYR_TABLE_CONSTRAINTS)) return 0;
 
     static constexpr CallKind kind{Registry::checker, Direction::service, Trap::unlessRefused, failWithCode};
-    const Restore caller{world->callerIsDecoder, static_cast<std::uint32_t>(CheckFor::application)};
+    const Restore caller{world->callerIsDecoder, VYR_CALLER_CHECKER};
     const Restore flags{world->nestedDecFlags, world->encFlags | world->decFlags};
     if (world->apiFlags & VYR_API_CONSTRAINT_PATHS) {
         world->errMsg[0] = '\0';

@@ -23,7 +23,7 @@ bool isOpenType(const VyrTypeEntry& type) { return type.kind == VYR_KIND_OPEN_TY
 // value (DONT_FREE_ENCODED).
 bool isEncoded(const Check& check, const OpenTypeParts& parts)
 {
-    return parts.length != 0 && parts.encoding && !(check.caller == CheckFor::decoder && parts.decoded);
+    return parts.length != 0 && parts.encoding && !(check.caller == VYR_CALLER_DECODER && parts.decoded);
 }
 
 // Class fields that any value fits.
@@ -33,8 +33,8 @@ bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_F
 bool toleratesUnknown(const Check& check, std::uint32_t flags)
 {
     switch (check.caller) {
-        case CheckFor::decoder: return true;
-        case CheckFor::encoder: return (flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
+        case VYR_CALLER_DECODER: return true;
+        case VYR_CALLER_ENCODER: return (flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
         default: return !check.isStrict() && !(check.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
     }
 }
@@ -182,7 +182,7 @@ private:
     {
         OpenTypeParts parts = openTypeParts(value_);
         const int pdu = pduInObject(object, wanted_.field, parts.pdu);
-        if (check_.caller == CheckFor::decoder) {
+        if (check_.caller == VYR_CALLER_DECODER) {
             if (parts.pdu == 0) storePdu(parts.pdu = pdu);
             if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
         } else {
@@ -198,7 +198,7 @@ private:
     // DEFAULT value.
     void checkWhatWasDecoded() const
     {
-        if (check_.caller != CheckFor::decoder || !isOpenType(value_.type)) return;
+        if (check_.caller != VYR_CALLER_DECODER || !isOpenType(value_.type)) return;
         const OpenTypeParts parts = openTypeParts(value_);
         if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
     }
@@ -208,7 +208,7 @@ private:
     {
         if (!isOpenType(value_.type)) return false;
         const OpenTypeParts parts = openTypeParts(value_);
-        return check_.caller != CheckFor::decoder && parts.pdu != 0 && parts.decoded;
+        return check_.caller != VYR_CALLER_DECODER && parts.pdu != 0 && parts.decoded;
     }
 
     void storePdu(int pdu) const
@@ -249,8 +249,8 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     OpenTypeParts parts = openTypeParts(value);
     if (isEncoded(check, parts) || isOpenType(*type)) return true;
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
-    if (check.caller == CheckFor::decoder && parts.pdu == 0 && !parts.decoded) return true;
-    if (check.caller == CheckFor::decoder && width != 0) {
+    if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return true;
+    if (check.caller == VYR_CALLER_DECODER && width != 0) {
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }

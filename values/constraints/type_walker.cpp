@@ -92,7 +92,7 @@ bool noteReferenced(Check& check, const ComponentPlan& component, const std::uin
 // second, coders that trap memory faults, since their message names the value that faulted.
 bool mayRunSteps(const Check& check)
 {
-    const bool namesFaults = check.world.internalFlags & VYR_IF_TRAP_ARMED && check.caller != CheckFor::application;
+    const bool namesFaults = check.world.internalFlags & VYR_IF_TRAP_ARMED && check.caller != VYR_CALLER_CHECKER;
     return memory::plainHandles(check.world) && !namesFaults;
 }
 

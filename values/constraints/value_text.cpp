@@ -77,7 +77,7 @@ void putEncodedArcs(TextOut& out, Octets contents, bool isRelative)
 
 Detail shownArcs(Check& check, const Value& identifier)
 {
-    if (check.caller == CheckFor::application) return {}; // no message will be written
+    if (check.caller == VYR_CALLER_CHECKER) return {}; // no message will be written
     TextOut out = check.newText();
     if (identifier.kind().family == Family::encodedOid) {
         const Piece contents = onlyPiece(identifier, formOf(identifier.type));

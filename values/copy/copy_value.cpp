@@ -10,8 +10,6 @@
 namespace vyr {
 namespace {
 
-constexpr std::uint32_t callerIsCopier = 4;
-
 std::uint32_t leftOut(const VyrGlobal& world)
 {
     return (world.encFlags | world.decFlags) & (DONT_DO_ENCODED | DONT_DO_DECODED);
@@ -88,6 +86,6 @@ int vyrCpyValue(VyrGlobal* world, int pdu, const void* value, void** copy)
     const bool isInArea = *copy && world->decLength != 0 && !isPart;
     if (isInArea && world->decLength == world->reportedLength) return VYR_RC_BUFFER_TOO_SMALL; // no area has this size
 
-    const Restore caller{world->callerIsDecoder, callerIsCopier};
+    const Restore caller{world->callerIsDecoder, VYR_CALLER_COPIER};
     return isPart && world->errorRoutine ? copyInside(*world, *type, value, *copy) : copyInCall(*world, *type, value, *copy);
 }

@@ -168,7 +168,8 @@ Converted writeContents(std::span<std::uint8_t> room, std::string_view text, Ide
 
 int toContents(VyrGlobal* world, const char* text, VyrEncodedOid* oid, Identifier identifier)
 {
-    if (world) world->callerIsDecoder = 0; // the text comes from the application, as a value does for an encoder
+    if (world)
+        world->callerIsDecoder = VYR_CALLER_ENCODER; // the text comes from the application, as a value does for an encoder
     if (!world || !text || !oid) return VYR_RC_BAD_ARGUMENT;
     return deliver(*world, *oid, [&](std::span<std::uint8_t> room) -> Converted {
         if (*text == '\0') return {VYR_RC_LIMIT_EXCEEDED, 0};

@@ -174,7 +174,7 @@ bool checkIri(VyrGlobal& world, std::string_view text, Iri form)
     std::array<char, longestQuotation + 1> quotation;
     TextOut out{quotation};
     // Calls other than encodes and decodes show no message.
-    const bool shown = world.callerIsDecoder <= 1 && (world.internalFlags & tentativeDecode) == 0;
+    const bool shown = world.callerIsDecoder <= VYR_CALLER_DECODER && (world.internalFlags & tentativeDecode) == 0;
     if (shown) quote(out, *fault);
     report(world, fault->row, shown ? Detail{quotation.data()} : Detail{});
     return false;

@@ -452,12 +452,12 @@ TEST(ReturnCodes, MeanWhatTheCallerDid)
 {
     VyrGlobal world{};
     EXPECT_STREQ(vyrDescribeReturnCode(&world, 9), "Choice selector is out of range");
-    world.callerIsDecoder = 1;
+    world.callerIsDecoder = VYR_CALLER_DECODER;
     EXPECT_STREQ(vyrDescribeReturnCode(&world, 9),
                  "The PDU number that you specified does not match the tag found in the encoded data");
     EXPECT_STREQ(vyrDescribeReturnCode(&world, 10),
                  "Implementation limit exceeded.  For example, an integer value was too great");
-    world.callerIsDecoder = 4;
+    world.callerIsDecoder = VYR_CALLER_COPIER;
     EXPECT_STREQ(vyrDescribeReturnCode(&world, 9), "Choice selector is out of range");
     EXPECT_STREQ(vyrDescribeReturnCode(nullptr, 9),
                  "Encoder: Choice selector is out of range.  Decoder: The PDU number that you specified does not match the tag "

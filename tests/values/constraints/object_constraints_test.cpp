@@ -186,7 +186,7 @@ TEST_F(InformationObjects, AreNotNeededForAFixedType)
 
     // A decoder may have met an open type without contents.
     World world(t, vyrLinkConstraint);
-    world.callerIsDecoder = 1;
+    world.callerIsDecoder = VYR_CALLER_DECODER;
     world.errorRoutine = failSilently;
     const VyrOpenTypeValue empty{};
     EXPECT_EQ(vyrConstrain(&world, fixedPdu, &empty, nullptr), 0);
