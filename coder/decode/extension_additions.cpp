@@ -1,6 +1,7 @@
 #include "core/base/access.hpp"
 #include "vyr/messages.h"
 #include "vyr/open_types.h"
+#include "vyr/world_block.h"
 
 using namespace vyr;
 

@@ -10,6 +10,7 @@
 #include "vyr/memory_handles.h"
 #include "vyr/messages.h"
 #include "vyr/print.h"
+#include "vyr/world_block.h"
 
 using namespace vyr;
 

@@ -10,7 +10,7 @@
 #ifndef VYR_CONSTRAINTS_H
 #define VYR_CONSTRAINTS_H
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

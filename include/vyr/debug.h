@@ -6,7 +6,7 @@
 #ifndef VYR_DEBUG_H
 #define VYR_DEBUG_H
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -6,7 +6,7 @@
 #ifndef VYR_OPEN_TYPES_H
 #define VYR_OPEN_TYPES_H
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

@@ -14,7 +14,7 @@
 #ifndef VYR_PER_H
 #define VYR_PER_H
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

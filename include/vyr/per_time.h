@@ -16,7 +16,7 @@
 #ifndef VYR_PER_TIME_H
 #define VYR_PER_TIME_H
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

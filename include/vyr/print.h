@@ -11,7 +11,7 @@
 
 #include <stdarg.h>
 
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

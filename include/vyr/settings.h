@@ -8,7 +8,7 @@
 #define VYR_SETTINGS_H
 
 #include "flags.h"
-#include "world_block.h"
+#include "world.h"
 
 #ifdef __cplusplus
 extern "C" {

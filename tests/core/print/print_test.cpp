@@ -14,6 +14,7 @@
 #include "platform/fault_trap.hpp"
 #include "vyr/messages.h"
 #include "vyr/values.h"
+#include "vyr/world_block.h"
 
 namespace vyr {
 namespace {
