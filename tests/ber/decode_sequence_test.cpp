@@ -65,42 +65,41 @@ TEST(BerDecoderSequence, saysWhatIsWrong)
 {
     DecodingCases cases;
     const Type record = recordIn(cases.types);
-    const auto refuse = [&](const char* what, const char* input, int code, const char* message, Line line = Line::here()) {
-        cases.refuse<Record>(what, record, input, code, message, line);
-    };
-    refuse("a missing component at the end", "30 03 02 01 05", 5, "D0049E: Field omitted: e; check PDU #1 'Record'.");
-    refuse("a missing component before others", "30 06 01 01 FF 02 01 05", 5,
+    const auto refuse = [&](const char* what, const char* input, const char* message, int code = VYR_RC_INVALID_ENCODING,
+                            Line line = Line::here()) { cases.refuse<Record>(what, record, input, code, message, line); };
+    refuse("a missing component at the end", "30 03 02 01 05", "D0049E: Field omitted: e; check PDU #1 'Record'.");
+    refuse("a missing component before others", "30 06 01 01 FF 02 01 05",
            "D0033E: Tag mismatch or tag not expected: [UNIVERSAL 1] (expected tag [UNIVERSAL 2]); check field 'a' (type: "
            "INTEGER) of "
            "PDU #1 'Record'.");
-    refuse("a tag of no component", "30 09 02 01 05 85 01 00 01 01 FF", 5,
+    refuse("a tag of no component", "30 09 02 01 05 85 01 00 01 01 FF",
            "D0047E: Tag not recognized: [5]; check PDU #1 'Record'.");
-    refuse("a component behind its place", "30 09 02 01 05 01 01 FF 80 01 00", 5, "D0047E: Tag not recognized: [0]");
-    refuse("a component longer than the whole", "30 06 02 01 05 01 02 FF FF", 5,
+    refuse("a component behind its place", "30 09 02 01 05 01 01 FF 80 01 00", "D0047E: Tag not recognized: [0]");
+    refuse("a component longer than the whole", "30 06 02 01 05 01 02 FF FF",
            "D0031S: Inconsistent lengths; check field 'e' (type: BOOLEAN) of PDU #1 'Record'.");
-    refuse("a component longer than its tag allows", "30 0B 02 01 05 A1 03 02 02 09 01 01 FF", 5,
-           "D0031S: Inconsistent lengths");
-    refuse("a tag around less than a component", "30 08 02 01 05 A1 00 01 01 FF", 5, "D0031S: Inconsistent lengths");
-    refuse("a tag around more than a component", "30 0C 02 01 05 A1 04 02 01 09 00 01 01 FF", 5,
-           "D0031S: Inconsistent lengths");
-    refuse("the same with indefinite length", "30 0F 02 01 05 A1 80 02 01 09 05 00 00 00 01 01 FF", 5,
+    refuse("a component longer than its tag allows", "30 0B 02 01 05 A1 03 02 02 09 01 01 FF", "D0031S: Inconsistent lengths");
+    refuse("a tag around less than a component", "30 08 02 01 05 A1 00 01 01 FF", "D0031S: Inconsistent lengths");
+    refuse("a tag around more than a component", "30 0C 02 01 05 A1 04 02 01 09 00 01 01 FF", "D0031S: Inconsistent lengths");
+    refuse("the same with indefinite length", "30 0F 02 01 05 A1 80 02 01 09 05 00 00 00 01 01 FF",
            "D0050S: Expected EOC octets; check field 'c' (type: INTEGER) of PDU #1 'Record'.");
-    refuse("another type behind a tag", "30 0B 02 01 05 A1 03 01 01 09 01 01 FF", 5,
+    refuse("another type behind a tag", "30 0B 02 01 05 A1 03 01 01 09 01 01 FF",
            "D0033E: Tag mismatch or tag not expected: [UNIVERSAL 1] (expected tag [UNIVERSAL 2]); check field 'c'");
-    refuse("an explicit tag with primitive form", "30 0B 02 01 05 81 03 02 01 09 01 01 FF", 5,
+    refuse("an explicit tag with primitive form", "30 0B 02 01 05 81 03 02 01 09 01 01 FF",
            "D0052S: Expected constructed type but found primitive; check field 'c'");
-    refuse("a SEQUENCE with primitive form", "10 06 02 01 05 01 01 FF", 5, "D0052S: Expected constructed type");
-    refuse("an INTEGER with constructed form", "30 08 22 03 02 01 05 01 01 FF", 5, "D0053S: Expected primitive type");
-    refuse("a primitive form of indefinite length", "30 80 02 80 05 00 00 00 00", 5, "D0051S: Found primitive encoding");
-    refuse("half a header at the end", "30 04 02 01 05 01 01 FF", 18,
-           "D0122S: End of input reached before PDU was fully decoded; additional bytes expected: 0");
-    refuse("less input than the length says", "30 07 02 01 05 01 01 FF", 4, "D0081S: End of input reached before message");
-    refuse("no end-of-contents octets", "30 80 02 01 05 01 01 FF", 4, "D0081S: End of input reached before message");
-    refuse("half of them", "30 80 02 01 05 01 01 FF 00 01", 5, "D0028E: Non-standard EOC octets; check PDU #1 'Record'.");
-    refuse("end-of-contents octets in a definite length", "30 08 02 01 05 00 00 01 01 FF", 5,
-           "D0058E: Expected tag, found EOC");
-    refuse("a length of more than 31 bits", "30 84 80 00 00 00", 10, "D0026S: Length too long: 2147483648.");
-    refuse("a length with ten octets behind it", "30 84 7F FF FF FF 02 01 05 82 01 04 01 01 FF 01", 4, "D0081S: End of input");
+    refuse("a SEQUENCE with primitive form", "10 06 02 01 05 01 01 FF", "D0052S: Expected constructed type");
+    refuse("an INTEGER with constructed form", "30 08 22 03 02 01 05 01 01 FF", "D0053S: Expected primitive type");
+    refuse("a primitive form of indefinite length", "30 80 02 80 05 00 00 00 00", "D0051S: Found primitive encoding");
+    refuse("half a header at the end", "30 04 02 01 05 01 01 FF",
+           "D0122S: End of input reached before PDU was fully decoded; additional bytes expected: 0", VYR_RC_SERIOUS_ERROR);
+    refuse("less input than the length says", "30 07 02 01 05 01 01 FF", "D0081S: End of input reached before message",
+           VYR_RC_INPUT_TOO_SHORT);
+    refuse("no end-of-contents octets", "30 80 02 01 05 01 01 FF", "D0081S: End of input reached before message",
+           VYR_RC_INPUT_TOO_SHORT);
+    refuse("half of them", "30 80 02 01 05 01 01 FF 00 01", "D0028E: Non-standard EOC octets; check PDU #1 'Record'.");
+    refuse("end-of-contents octets in a definite length", "30 08 02 01 05 00 00 01 01 FF", "D0058E: Expected tag, found EOC");
+    refuse("a length of more than 31 bits", "30 84 80 00 00 00", "D0026S: Length too long: 2147483648.", VYR_RC_LIMIT_EXCEEDED);
+    refuse("a length with ten octets behind it", "30 84 7F FF FF FF 02 01 05 82 01 04 01 01 FF 01", "D0081S: End of input",
+           VYR_RC_INPUT_TOO_SHORT);
     cases.run();
 }
 

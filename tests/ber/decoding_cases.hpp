@@ -42,12 +42,17 @@ public:
         cases_.push_back({std::move(what), pdu, input, der, line});
     }
 
-    // message: a part of what the world says then.
+    // message: a part of what the world says then. Without a code it is VYR_RC_INVALID_ENCODING.
     template <class T>
     void refuse(std::string what, const Type& type, const std::string& input, int code, std::string message,
                 Line line = Line::here())
     {
         refusals_.push_back({std::move(what), types.requirePdu(type.as<T>()), hex(input), code, std::move(message), line});
+    }
+    template <class T>
+    void refuse(std::string what, const Type& type, const std::string& input, std::string message, Line line = Line::here())
+    {
+        refuse<T>(std::move(what), type, input, VYR_RC_INVALID_ENCODING, std::move(message), line);
     }
 
     // flags: decoding flags. setUp: what else a world needs.

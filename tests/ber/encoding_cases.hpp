@@ -61,12 +61,19 @@ public:
     }
 
     // The value can't be encoded. message: a part of what the world says then. rules: VyrEncodingRules, or all when negative.
+    // Without a code it is VYR_RC_INVALID_ENCODING.
     template <class T>
     void refuse(std::string what, const Type& type, const T& value, int code, std::string message, int rules = -1,
                 Line line = Line::here())
     {
         refusals_.push_back(
             {std::move(what), types.requirePdu(type.as<T>()), copyOf(value), code, std::move(message), rules, line});
+    }
+    template <class T>
+    void refuse(std::string what, const Type& type, const T& value, std::string message, int rules = -1,
+                Line line = Line::here())
+    {
+        refuse(std::move(what), type, value, VYR_RC_INVALID_ENCODING, std::move(message), rules, line);
     }
 
     // flags: more encoding flags for all encodings. setUp: what else a world needs.

@@ -74,12 +74,19 @@ public:
         addCase(Use::decoded, what, type.as<T>(), &value, sizeof value, encodings, line);
     }
 
-    // The input can't be decoded. message: a part of what the world says then.
+    // The input can't be decoded. message: a part of what the world says then. Without a code, here and below, it is
+    // VYR_RC_INVALID_ENCODING.
     template <class T>
     void refuse(const std::string& what, const Type& type, const Encodings& input, int code, const std::string& message,
                 Line line = Line::here())
     {
         addCase(Use::badInput, what, type.as<T>(), nullptr, 0, input, line, code, message);
+    }
+    template <class T>
+    void refuse(const std::string& what, const Type& type, const Encodings& input, const std::string& message,
+                Line line = Line::here())
+    {
+        refuse<T>(what, type, input, VYR_RC_INVALID_ENCODING, message, line);
     }
 
     // The value can't be encoded.
@@ -88,6 +95,12 @@ public:
                      Line line = Line::here())
     {
         addCase(Use::badValue, what, type.as<T>(), &value, sizeof value, "", line, code, message);
+    }
+    template <class T>
+    void refuseValue(const std::string& what, const Type& type, const T& value, const std::string& message,
+                     Line line = Line::here())
+    {
+        refuseValue(what, type, value, VYR_RC_INVALID_ENCODING, message, line);
     }
 
     // setUp: what else a world needs.

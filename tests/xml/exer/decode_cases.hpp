@@ -30,6 +30,12 @@ public:
     {
         CoderCases::refuse<T>(what, type.named("V"), document(content), code, message, line);
     }
+    template <class T>
+    void refuse(const std::string& what, const Type& type, const std::string& content, const std::string& message,
+                Line line = Line::here())
+    {
+        refuse<T>(what, type, content, VYR_RC_INVALID_ENCODING, message, line);
+    }
 
     void run(std::uint32_t decodingFlags = 0, const std::function<void(World&)>& setUp = {})
     {

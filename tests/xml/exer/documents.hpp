@@ -61,6 +61,11 @@ public:
     {
         refusals.push_back({what, pduOf(type.as<T>()), keep(value), code, message, line});
     }
+    template <class T>
+    void refuse(const std::string& what, const Type& type, const T& value, const std::string& message, Line line = Line::here())
+    {
+        refuse(what, type, value, VYR_RC_INVALID_ENCODING, message, line);
+    }
 
     // The same for a SEQUENCE P of the components a and b.
     template <class A, class B>
@@ -74,6 +79,12 @@ public:
                     const std::string& message, Line line = Line::here())
     {
         refuse(what, documents::pair<A, B>(types, typeA, typeB), documents::Pair<A, B>{a, b}, code, message, line);
+    }
+    template <class A, class B>
+    void refusePair(const std::string& what, const Type& typeA, A a, const Type& typeB, B b, const std::string& message,
+                    Line line = Line::here())
+    {
+        refusePair(what, typeA, a, typeB, b, VYR_RC_INVALID_ENCODING, message, line);
     }
 
     Counted<Text> texts(std::initializer_list<std::string_view> texts);

@@ -29,6 +29,11 @@ public:
     {
         CoderCases::refuse<T>(content, type.named("T"), document(content), code, message, line);
     }
+    template <class T>
+    void refuse(const Type& type, const std::string& content, const std::string& message, Line line = Line::here())
+    {
+        refuse<T>(type, content, VYR_RC_INVALID_ENCODING, message, line);
+    }
 
     static std::string document(const std::string& content) { return content == emptyTag ? "<T/>" : "<T>" + content + "</T>"; }
 };

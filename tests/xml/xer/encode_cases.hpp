@@ -49,6 +49,11 @@ public:
     {
         add(type, value, Outcome{code, message}, line);
     }
+    template <class T>
+    void refuse(const Type& type, const T& value, const std::string& message, Line line = Line::here())
+    {
+        refuse(type, value, VYR_RC_INVALID_ENCODING, message, line);
+    }
 
     void run(std::uint32_t flags = 0, const std::function<void(World&)>& setUp = {});
 

@@ -203,7 +203,7 @@ TEST(XerEncoder, writesTimes)
     cases.add(t.time().named("T"), text("10:00:00,5+01:00"), "<T>10:00:00,5+01:00</T>", "<T>10:00:00.5+01</T>");
     cases.add(t.time().named("T"), text("+2024"), "<T>+2024</T>", "<T>2024</T>");
     cases.add(t.time().named("T"), text("12024"), "<T>12024</T>", "<T>+12024</T>");
-    cases.add(t.time().named("T"), text("25:00"), "<T>25:00</T>", XerCases::Outcome{12, "E0012S"});
+    cases.add(t.time().named("T"), text("25:00"), "<T>25:00</T>", XerCases::Outcome{VYR_RC_TIME_RANGE, "E0012S"});
     cases.run(0, [](World& world) { vyrSetCompatibilityFlags(&world, 0x6); }); // short times, for the binary rules only
 }
 

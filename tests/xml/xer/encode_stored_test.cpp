@@ -42,7 +42,7 @@ TEST(XerEncoder, letsNoStoredEncodingBreakOut)
     for (const std::uint32_t flags : {0, VYR_CHECK_STORED_XML}) {
         XerCases cases;
         const Type o = cases.types.openType().named("O"), any = cases.types.any().named("O");
-        const Outcome noHex{5, "OpenTypes in HEX are not allowed"};
+        const Outcome noHex{VYR_RC_INVALID_ENCODING, "OpenTypes in HEX are not allowed"};
         cases.add(o, holding("<a b='>'>1</a>"), "<O><a b='>'>1</a></O>");
         cases.add(o, holding("<?xml version=\"1.0\"?>\n<a/>"), "<O><a/></O>");
         cases.add(o, holding("\x02\x01\x05"), "<O>020105</O>", noHex);
@@ -65,7 +65,7 @@ TEST(XerEncoder, putsNoLayoutIntoCanonicalDocuments)
     const std::string_view laidOut = "<a>\n  <b> </b>\n  <c>x y</c>\n</a>";
     cases.add(o, holding(laidOut), "<O>" + std::string{laidOut} + "</O>", "<O><a><b> </b><c>x y</c></a></O>");
     cases.add(d, holding("<R> <n>1</n> </R>"), "<D> <n>1</n> </D>", "<D><n>1</n></D>");
-    cases.add(o, holding("<a><!-- 1 --></a>"), "<O><a><!-- 1 --></a></O>", Outcome{5, "0174E"});
+    cases.add(o, holding("<a><!-- 1 --></a>"), "<O><a><!-- 1 --></a></O>", Outcome{VYR_RC_INVALID_ENCODING, "0174E"});
     cases.run();
 }
 
@@ -77,7 +77,9 @@ TEST(XerEncoder, encodesOpenTypesAlongWithTheirValue)
         const int number = t.requirePdu(t.integer().named("N").as<std::int32_t*>());
         const Type o = t.openType().named("O");
         static std::int32_t *pointer = &five, *none = nullptr;
-        const auto automatic = [&](const Outcome& outcome) { return isAutomatic ? outcome : Outcome{5, "E0141E"}; };
+        const auto automatic = [&](const Outcome& outcome) {
+            return isAutomatic ? outcome : Outcome{VYR_RC_INVALID_ENCODING, "E0141E"};
+        };
         cases.add(o, VyrOpenTypeValue{number, 0, nullptr, &pointer}, automatic("<O>\n  <N>5</N>\n</O>"),
                   automatic("<O><N>5</N></O>"));
         cases.add(o, DescribedOpenType<>{99, {}, &pointer}, automatic({44, "open type: 99"}));
@@ -97,7 +99,9 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         cases.add(d, holding("<R></R>"), "<D/>");
         for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>"})
             cases.refuse(d, holding(bad), 5, "E0037E");
-        const auto decoded = [&](const Outcome& outcome) { return encodesDecoded ? outcome : Outcome{5, "E0143E"}; };
+        const auto decoded = [&](const Outcome& outcome) {
+            return encodesDecoded ? outcome : Outcome{VYR_RC_INVALID_ENCODING, "E0143E"};
+        };
         cases.add(d, VyrOpenTypeValue{0, 0, nullptr, &five}, decoded("<D>5</D>"));
         cases.add(d, VyrOpenTypeValue{}, decoded({11, "E0011S"}));
 
@@ -123,7 +127,8 @@ TEST(XerEncoder, writesContainedValues)
     cases.add(same, C{}, "<C/>");
     cases.add(same, C{bytes("<N/>"), &five}, "<C>3C4E2F3E</C>", "<C><N/></C>");
     cases.add(same, C{bytes("\x01\x02"), &five}, "<C>0102</C>", "<C><N>5</N></C>");
-    cases.add(same, C{bytes("\x01\x02"), nullptr}, "<C>0102</C>", {5, "XML encoding for contained type should have been used"});
+    cases.add(same, C{bytes("\x01\x02"), nullptr}, "<C>0102</C>",
+              {VYR_RC_INVALID_ENCODING, "XML encoding for contained type should have been used"});
     cases.add(t.containing(t.octetString(), n, VYR_DER), C{{}, &five}, "<OCTET_STRING>020105</OCTET_STRING>");
     cases.add(t.containing(t.bitString(), n, VYR_DER).named("C"), C{{}, &five}, "<C>00000010 00000001 00000101</C>",
               "<C>000000100000000100000101</C>");
