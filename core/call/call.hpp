@@ -9,9 +9,9 @@
 //             [&](Call& call) { ... });     // then this undoes what was begun
 //     }
 //
-// The result is 0, or what the work returned, or the code of the row that it raised; 18 when the clean-up fails too. The
-// world's fields that describe the running call are restored at the end, so calls nest. A failure before the work begins (the
-// call's registration, a table of another version) needs no clean-up and gets none.
+// The result is 0, or what the work returned, or the code of the row that it raised; VYR_RC_SERIOUS_ERROR when the clean-up
+// fails too. The world's fields that describe the running call are restored at the end, so calls nest. A failure before the
+// work begins (the call's registration, a table of another version) needs no clean-up and gets none.
 //
 // An exception of the program's, thrown by one of its callbacks, passes through after the clean-up.
 //

@@ -77,7 +77,7 @@ inline Value beginWalk(VyrGlobal& world, const VyrTypeEntry& type, const void* a
 }
 
 // Only a 64-bit length field can state more units or elements than any memory holds. Converted to octets or bits they would
-// wrap around to a few, and a walker might report success for another value. Raises row 98.
+// wrap around to a few, and a walker might report success for another value. Raises Row::lengthTooLong.
 inline std::uint64_t checkedUnits(VyrGlobal& world, std::uint64_t units)
 {
     constexpr std::uint64_t most = sizeof(std::size_t) == 8 ? std::uint64_t{1} << 56 : UINT32_MAX;

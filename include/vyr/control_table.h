@@ -93,8 +93,8 @@ enum
     VYR_KIND_HUGE_INTEGER = 62,         /* length, pointer to big-endian two's-complement octets */
     VYR_KIND_OBJID_ENCODED = 63,        /* length and the contents octets of the BER encoding; bound -1: pointer to them */
     VYR_KIND_OPEN_TYPE_REF_A = 64,      /* VyrOpenTypeValue of the one PDU in index: deferred decoding */
-    VYR_KIND_OPEN_TYPE_REF_B = 65,      /* as 64, but vyrFreePDU does not free a binary encoding */
-    VYR_KIND_RELATIVE_OID_ENCODED = 74, /* as 63 */
+    VYR_KIND_OPEN_TYPE_REF_B = 65,      /* the same, but vyrFreePDU does not free a binary encoding */
+    VYR_KIND_RELATIVE_OID_ENCODED = 74, /* as VYR_KIND_OBJID_ENCODED */
     VYR_KIND_CONTAINING = 75,           /* the encoded form and, with count 2 or more, a pointer to the decoded value */
     VYR_KIND_SET_OF_DLINK_HDR = 76,     /* {first node, last node, count}; offsets in VyrExtParms */
     VYR_KIND_SEQUENCE_OF_DLINK_HDR = 77,

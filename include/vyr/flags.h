@@ -43,7 +43,7 @@ enum VyrEncodingRules
 #define VYR_DONT_DO_ENCODED 0x80000         /* copying, comparing: ignore the encoded form of open and contained types */
 #define VYR_DONT_DO_DECODED 0x100000        /* copying, comparing: ignore their decoded form */
 #define VYR_SMART_POINTER 0x200000          /* set by the library for the memory manager, see memory_manager.h */
-#define VYR_DEFER 0x400000 /* encoder: a deferred value (kinds 64, 65) without an encoding is encoded from its decoded form */
+#define VYR_DEFER 0x400000 /* encoder: also encode deferred values (VYR_KIND_OPEN_TYPE_REF_A) that have only a decoded form */
 #define VYR_IGNORE_DEFER_DECODING 0x400000  /* decoder: decode deferred values instead of keeping their encoding */
 #define VYR_STRICT_CONSTRAINT_CHECKING 0x800000 /* also check extensible constraints; decoders ignore it */
 #define VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT 0x1000000 /* encoder: accept a value that is in no extensible object set */
@@ -88,7 +88,7 @@ enum VyrEncodingRules
 #define VYR_API_NEGATIVE_PDUS 0x1        /* vyrCpyValue and vyrPrintPDU accept negative PDU numbers */
 #define VYR_API_TYPE_INDEXES 0x2         /* PDU numbers are type indexes */
 #define VYR_API_NO_OBJECT_HANDLES 0x4    /* with the flag above: dpduWalk expects no marked objects */
-#define VYR_API_FREE_BOUND_ENCODINGS 0x8 /* dpduWalk also visits the encodings of kind 65 */
+#define VYR_API_FREE_BOUND_ENCODINGS 0x8 /* dpduWalk also visits the encodings of VYR_KIND_OPEN_TYPE_REF_B */
 #define VYR_API_CONSTRAINT_PATHS 0x10    /* constraint messages carry a numeric component path */
 #define VYR_API_KEEP_CONTAINED 0x20      /* the BER decoder leaves contained values encoded */
 #define VYR_API_XML_NEWLINE 0x200        /* the XML encoders end with a newline */

@@ -135,8 +135,8 @@ struct VyrMemMgrTable
 
     /* Encoder output. beginOutput returns the first block and its *size. A *handle other than NULL is the caller's buffer of
      * *size octets, or a marked object; otherwise the manager allocates blocks, of VyrGlobal.blockSize octets if that is set.
-     * When the caller's buffer is full, the next block has size 0, and flushing that is error row 1. forward 0: each block is
-     * filled from its end. flushOutputBlock accepts used octets of the current block and returns the next block. */
+     * When the caller's buffer is full, the next block has size 0, and flushing that is an error: row 1 of vyrErrMsgs. forward
+     * 0: each block is filled from its end. flushOutputBlock accepts used octets of the current block and returns the next. */
     unsigned char *(*beginOutput)(VyrGlobal *world, void **handle, uint32_t *size, int forward);
     unsigned char *(*flushOutputBlock)(VyrGlobal *world, void **handle, uint32_t used, uint32_t *size);
 

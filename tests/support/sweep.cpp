@@ -17,7 +17,7 @@ SweepWorld::SweepWorld(const Sweep& sweep) : World(sweep.types, linkOf(sweep.rul
     EXPECT_EQ(vyrSetEncodingRules(this, sweep.rules.number), 0) << sweep.rules.name << " is not linked";
     static constexpr std::uint16_t closedSets[256] = {};
     if (controlTable->objectSetCount != 0) vyrInitObjectSetInfo(this, closedSets);
-    // OER copies the encoding of kind 65 like any other, and vyrFreePDU frees that only on request.
+    // OER copies the encoding of VYR_KIND_OPEN_TYPE_REF_B like any other, and vyrFreePDU frees that only on request.
     if (sweep.rules.number == VYR_OER) vyrSetInternalFlags(this, VYR_API_FREE_BOUND_ENCODINGS);
     if (sweep.setUp) sweep.setUp(*this);
 }

@@ -37,9 +37,9 @@ struct Sweep
     void cuts() const;
     // With any octet changed there is a value, or a code and a message: the same whatever the blocks.
     void damage() const;
-    // Each allocation fails in turn: code 8, nothing is left, and the world works afterwards.
+    // Each allocation fails in turn: VYR_RC_OUT_OF_MEMORY, nothing is left, and the world works afterwards.
     void failingAllocations() const;
-    // A buffer that is too small by one octet gives code 1, and nothing is written behind it.
+    // A buffer that is too small by one octet gives VYR_RC_BUFFER_TOO_SMALL, and nothing is written behind it.
     void callersBuffer() const;
     // The same for the area that a value is decoded into.
     void callersArea() const;

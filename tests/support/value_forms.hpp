@@ -10,7 +10,7 @@
 //         Node<Varying<char, 8>>* tags; // linked list
 //     };
 //
-//     struct Shape
+//     struct Figure
 //     {
 //         std::uint16_t choice; // selector: always called so, always first; 1 is the first alternative
 //         union
