@@ -193,7 +193,7 @@ enum VyrMessageDetail
     VYR_DETAIL_REAL = 5,
     VYR_DETAIL_TEXT = 6,
     VYR_DETAIL_CHARACTER = 7,
-    VYR_DETAIL_TEXT_TOO = 8
+    VYR_DETAIL_TEXT_TOO = 8 /* the same as VYR_DETAIL_TEXT; no row has it */
 };
 
 typedef struct VyrMessageRow

@@ -70,8 +70,8 @@ struct VyrGlobal
     void (*freeHook)(void *block);
     uint32_t traceLimit; /* most characters of contents shown in traces and printed values, 0: all */
     uint32_t blockSize;  /* size of output blocks, 0: the memory manager's own choice */
-    uint32_t dupCopied;
-    FILE *printStream; /* NULL: nothing is printed */
+    uint32_t dupCopied;  /* not used, but duplicates get it; so dupCopied2 */
+    FILE *printStream;   /* NULL: nothing is printed */
     VyrStreamPrint printFunc;
     uintptr_t userVar; /* the application's own */
 

@@ -141,8 +141,8 @@ struct VyrWorldBlock
     uint32_t timeType;
     int32_t savedDiff;
     void (*errorHook)(VyrGlobal *world);
-    char *extErrMsg; /* a message longer than VyrGlobal.errMsg */
-    uint32_t dupCleared;
+    char *extErrMsg;     /* a message longer than VyrGlobal.errMsg */
+    uint32_t dupCleared; /* not used, and 0 in duplicates */
 
     VyrEncodeEntry berEncode;
     VyrDecodeEntry berDecode;
