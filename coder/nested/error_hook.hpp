@@ -9,8 +9,8 @@ namespace vyr {
 
 struct ErrorHook
 {
-    VyrErrorRoutine error;                                // called for every message, and for each failed nested call
-    void (*decodeStored)(VyrGlobal* world, void** value); // replaces the decoder for the encodings of open types
+    VyrErrorRoutine error; // called for every message, and for each failed nested call
+    VyrRoutine notCalled;
     int (*decodeNested)(VyrGlobal* world, int* pdu, VyrBuf* encoding, void** value); // replaces vyrDecode in nested calls
     void (*notify)(VyrGlobal* world, int isOver); // before and after a nested call that is traced
     void* unused[6];

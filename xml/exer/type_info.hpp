@@ -41,9 +41,6 @@ public:
     // An empty record when the type has none.
     const VyrExerTypeExtra& extra() const { return record_->extra ? *record_->extra : noExtra; }
 
-    // The name of a component's element or attribute.
-    const char* nameOr(const char* identifier) const { return has(VYR_EXER_OWN_NAME) ? record_->name : identifier; }
-
     // Identifiers are character data, not empty elements (X.693 26.2, 31).
     bool namesAreText() const { return is(VYR_EXER_MODIFIED_ENCODINGS) || has(VYR_EXER_TEXT); }
 
