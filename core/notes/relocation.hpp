@@ -17,6 +17,7 @@
 
 namespace vyr {
 
+// Where a value or the pointer to it lies, for as long as its block may still move.
 struct Place
 {
     void* block; // a handle of the memory manager, or a plain address

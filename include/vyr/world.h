@@ -99,7 +99,7 @@ struct VyrGlobal
     char errMsg[512];
 
     uint32_t byteOffset;
-    uint32_t apiFlags;        /* vyrSetInternalFlags */
+    uint32_t apiFlags;        /* VYR_API_..., which vyrSetInternalFlags sets */
     uintptr_t reportedLength; /* what the last decode left in decLength, unless it used the caller's buffer */
     void *spareWords[5];
 
@@ -157,7 +157,7 @@ struct VyrGlobal
     const VyrControlTable *walkTable;
     int32_t pduNumber;
     uint32_t octetCount;
-    uint32_t internalFlags; /* VyrInternalFlags */
+    uint32_t internalFlags; /* VyrInternalFlags: of the library, not those of vyrSetInternalFlags */
     void *fpeJmpBuf;
     uint32_t nestingCount;
     uint32_t firstError;
