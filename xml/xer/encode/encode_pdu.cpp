@@ -4,23 +4,6 @@
 #include "xml/xer/xer.hpp"
 
 namespace vyr::xer::encode {
-namespace {
-
-std::uint64_t writeDocument(EncodeCall& call)
-{
-    const KeepSettings settings{call.world}; // writeHead changes the flags
-    Encoder out{call.world, call.blocks, call.flags};
-    if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
-    if (!out.isCanonical && !call.isNested) out.writeHead();
-    const Type& type = out.typeOf(*call.type);
-    Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
-    writePart(root, Start::sameLine);
-    const std::uint64_t length = out.finishDocument();
-    if (out.isTracing && !call.isNested) traceTotal(call.world, length);
-    return length;
-}
-
-} // namespace
 
 Encoder::Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
     : XmlWriter{world, blocks, world.encRules == VYR_CXER ? flags | COMPACT_XER_ENCODING : flags},
@@ -34,8 +17,21 @@ Encoder::Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
 
 } // namespace vyr::xer::encode
 
+using namespace vyr::xer::encode;
+
 int vyr::vyrXerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
 {
     static constexpr EncodeRules rules{Registry::xerEncoder};
-    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, xer::encode::writeDocument);
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
+        const KeepSettings settings{call.world}; // writeHead changes the flags
+        Encoder out{call.world, call.blocks, call.flags};
+        if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
+        if (!out.isCanonical && !call.isNested) out.writeHead();
+        const Type& type = out.typeOf(*call.type);
+        Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
+        writePart(root, Start::sameLine);
+        const std::uint64_t length = out.finishDocument();
+        if (out.isTracing && !call.isNested) traceTotal(call.world, length);
+        return length;
+    });
 }
