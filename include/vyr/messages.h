@@ -210,10 +210,13 @@ extern VYR_API const VyrMessageRow vyrErrMsgs[308];
  * detail points to 8 octets or to a string, as the row's VyrMessageDetail says. */
 VYR_API int vyrDenError(VyrGlobal *world, int row, const void *detail);
 
-/* Like vyrDenError, for a memory manager, with a kind of error in place of a row: 0 end of input, 1 output buffer too small, 2
- * no octets requested, 3 block too large, 4 out of memory, 5 unknown object, 6 anything else, 7 end of input file, 8 input file
- * not opened, 9 compression not linked, 10 compression failed, 11 misencoded value, 12 a file or socket failed. detail is a
- * string for 7 and 8; otherwise NULL or the address of a 32-bit number, which for 12 identifies the failure. */
+/* Like vyrDenError, for a memory manager, with a kind of error in place of a row:
+ *   0  end of input              5  unknown object            10  compression failed
+ *   1  output buffer too small   6  anything else             11  misencoded value
+ *   2  no octets requested       7  end of input file         12  a file or socket failed
+ *   3  block too large           8  input file not opened
+ *   4  out of memory             9  compression not linked
+ * detail is a string for 7 and 8; otherwise NULL or the address of a 32-bit number, which for 12 identifies the failure. */
 #ifndef VYR_PREFIXED_NAMES_ONLY
 VYR_API void handlerr(VyrGlobal *world, int kind, const void *detail);
 #endif
