@@ -53,9 +53,10 @@ TEST(BerDecoderContained, refusesOtherContents)
     cases.add<Number>("OCTET STRING", octets, "04 03 02 01 05");
     cases.add<Contained<std::int32_t, Bits>>("BIT STRING", bits, "03 04 00 02 01 05");
     cases.add<Bits>("no decoded form", octets, "04 01 05");
-    cases.refuse<Number>("empty", octets, "04 00", 5, "D0260E: Length of encoded data of ContentsConstraint is 0; check");
-    cases.refuse<Number>("another type", octets, "04 03 04 01 05", 9, "D0034E: PDU number and input tags do not match");
-    cases.refuse<Number>("less than a value", octets, "04 02 02 01", 4, "D0081S: End of input reached");
+    cases.refuse<Number>("empty", octets, "04 00", "D0260E: Length of encoded data of ContentsConstraint is 0; check");
+    cases.refuse<Number>("another type", octets, "04 03 04 01 05", VYR_RC_BAD_CHOICE_OR_TAG,
+                         "D0034E: PDU number and input tags do not match");
+    cases.refuse<Number>("less than a value", octets, "04 02 02 01", VYR_RC_INPUT_TOO_SHORT, "D0081S: End of input reached");
     cases.run();
 }
 

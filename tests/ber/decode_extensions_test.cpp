@@ -48,7 +48,7 @@ void readSequences(DecodingCases& cases, const char* missingGroup)
         cases.add<Extended>(what, extended, input, der, line);
     };
     const auto refuse = [&](const char* what, const char* input, const char* message, Line line = Line::here()) {
-        cases.refuse<Extended>(what, extended, input, 5, message, line);
+        cases.refuse<Extended>(what, extended, input, message, line);
     };
     add("of an older version", "30 09 80 01 01 88 01 08 89 01 09");
     add("of an older version with some additions", "30 0C 80 01 01 81 01 02 88 01 08 89 01 09");
@@ -84,10 +84,9 @@ TEST(BerDecoderExtensions, missesAnAdditionThatNewerVersionsMustSend)
     DecodingCases cases;
     const Type extended = extendedIn(cases.types, Additions::mandatory);
     cases.add<Extended>("of an older version", extended, "30 09 80 01 01 88 01 08 89 01 09");
-    cases.refuse<Extended>("a later addition", extended, "30 0C 80 01 01 83 01 02 88 01 08 89 01 09", 5,
+    cases.refuse<Extended>("a later addition", extended, "30 0C 80 01 01 83 01 02 88 01 08 89 01 09",
                            "D0047E: Tag not recognized: [3]");
-    cases.refuse<Extended>("unknown", extended, "30 0C 80 01 01 85 01 02 88 01 08 89 01 09", 5,
-                           "D0047E: Tag not recognized: [5]");
+    cases.refuse<Extended>("unknown", extended, "30 0C 80 01 01 85 01 02 88 01 08 89 01 09", "D0047E: Tag not recognized: [5]");
     cases.run();
 }
 
@@ -95,7 +94,7 @@ TEST(BerDecoderExtensions, refusesUnknownComponentsBehindTheAdditionsUnderStrict
 {
     DecodingCases cases;
     const Type extended = extendedIn(cases.types, Additions::optional);
-    cases.refuse<Extended>("between the last two", extended, "30 0C 80 01 01 88 01 08 85 01 02 89 01 09", 5,
+    cases.refuse<Extended>("between the last two", extended, "30 0C 80 01 01 88 01 08 85 01 02 89 01 09",
                            "D0047E: Tag not recognized: [5]");
     cases.run(STRICT_ENCODING_DECODING_RULES);
 }
@@ -118,9 +117,8 @@ TEST(BerDecoderExtensions, ComponentsThatComeTooLateAreNoAdditions)
         "Within", {field("a", 0, &Optional::a), t.more(), t.more(), field("b", 1, &Optional::b), field("c", 2, &Optional::c)});
     cases.add<Optional>("an addition", atEnd, "30 09 80 01 01 82 01 03 85 01 00", "30 06 80 01 01 82 01 03");
     for (const char* const late : {"30 06 85 01 00 80 01 01", "30 06 81 01 01 80 01 01", "30 06 80 01 01 80 01 01"})
-        cases.refuse<Optional>(late, atEnd, late, 5, "D0047E: Tag not recognized: [0]");
-    cases.refuse<Optional>("behind the insertion point", within, "30 06 82 01 01 81 01 01", 5,
-                           "D0047E: Tag not recognized: [1]");
+        cases.refuse<Optional>(late, atEnd, late, "D0047E: Tag not recognized: [0]");
+    cases.refuse<Optional>("behind the insertion point", within, "30 06 82 01 01 81 01 01", "D0047E: Tag not recognized: [1]");
     cases.run();
 }
 

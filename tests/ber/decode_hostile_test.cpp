@@ -92,11 +92,10 @@ TEST(BerDecoderHostile, keepsNoAdditionThatPassesForAComponent)
             t.field("b", t.integer().implicitTag(1), &Keeping::b).optional(0x40),
             t.unknown(&Keeping::unknown),
         });
-        cases.refuse<Keeping>("a DEFAULT twice", type, "30 09 87 01 00 80 01 01 80 01 09", 5,
+        cases.refuse<Keeping>("a DEFAULT twice", type, "30 09 87 01 00 80 01 01 80 01 09", "D0047E: Tag not recognized: [0]");
+        cases.refuse<Keeping>("behind the next one", type, "30 09 87 01 00 81 01 01 80 01 09",
                               "D0047E: Tag not recognized: [0]");
-        cases.refuse<Keeping>("behind the next one", type, "30 09 87 01 00 81 01 01 80 01 09", 5,
-                              "D0047E: Tag not recognized: [0]");
-        cases.refuse<Keeping>("behind an unknown one", type, "30 09 87 01 00 85 01 01 81 01 09", 5,
+        cases.refuse<Keeping>("behind an unknown one", type, "30 09 87 01 00 85 01 01 81 01 09",
                               "D0047E: Tag not recognized: [1]");
         cases.add<Keeping>("the tag of a mandatory component", type, "30 06 87 01 00 87 01 09");
         cases.run();
@@ -150,10 +149,10 @@ TEST(BerDecoderHostile, skipsNoElementWithTagZeroSilently)
     TableBuilder& t = cases.types;
     t.withoutPduTags();
     const Field a = t.field("a", t.integer(), &One::a);
-    cases.refuse<One>("in a SEQUENCE", t.sequence<One>("Sequence", {a}), "30 07 1F 00 01 AA 02 01 05", 5,
+    cases.refuse<One>("in a SEQUENCE", t.sequence<One>("Sequence", {a}), "30 07 1F 00 01 AA 02 01 05",
                       "D0028E: Non-standard EOC octets");
-    cases.refuse<One>("in a SET", t.set<One>("Set", {a}), "31 06 1F 00 00 02 01 05", 5, "D0058E: Expected tag, found EOC");
-    cases.refuse<Counted<std::int8_t>>("in a list", t.sequenceOf(t.integer()), "30 08 1F 80 00 01 AA 02 01 05", 5,
+    cases.refuse<One>("in a SET", t.set<One>("Set", {a}), "31 06 1F 00 00 02 01 05", "D0058E: Expected tag, found EOC");
+    cases.refuse<Counted<std::int8_t>>("in a list", t.sequenceOf(t.integer()), "30 08 1F 80 00 01 AA 02 01 05",
                                        "D0028E: Non-standard EOC octets");
     cases.run(VYR_RELAXED);
 }

@@ -22,10 +22,9 @@ TEST(BerDecoderLists, readsListsOfEveryForm)
         cases.add<List>(name, type, "30 09 02 01 03 02 01 01 02 01 02");
         cases.add<List>(name + ", of indefinite length", type, "30 80 02 01 03 02 01 01 02 01 02 00 00",
                         "30 09 02 01 03 02 01 01 02 01 02");
-        cases.refuse<List>(name + ", another element", type, "30 06 02 01 01 04 01 02", 5,
+        cases.refuse<List>(name + ", another element", type, "30 06 02 01 01 04 01 02",
                            "D0033E: Tag mismatch or tag not expected: [UNIVERSAL 4] (expected tag [UNIVERSAL 2]); check PDU #");
-        cases.refuse<List>(name + ", an element too long", type, "30 05 02 01 01 02 02 02 01", 5,
-                           "D0031S: Inconsistent lengths");
+        cases.refuse<List>(name + ", an element too long", type, "30 05 02 01 01 02 02 02 01", "D0031S: Inconsistent lengths");
     };
     const Type numbers = t.sequenceOf(t.integer());
     add("count and pointer", numbers, static_cast<Counted<Number>*>(nullptr));
@@ -71,14 +70,14 @@ TEST(BerDecoderLists, keepsNoMoreElementsThanFit)
     };
     const char* const four = "30 11 30 0C 02 01 01 02 01 02 02 01 03 02 01 04 02 01 05";
     cases.refuse<Around>(
-        "four", around("Fixed", numbers), four, 17,
+        "four", around("Fixed", numbers), four, VYR_RC_CONSTRAINT_VIOLATED,
         "D0063S: Size constraint violated, length of value = 4; check field 'numbers' (type: SEQUENCE OF) of PDU #1 "
         "'Fixed'.");
     cases.add<Around>("four, extensible",
                       around("Extensible", t.sequenceOf(t.integer()).constrained(sizeIs(range(1, 3).extensible()))), four,
                       "30 0E 30 09 02 01 01 02 01 02 02 01 03 02 01 05");
-    cases.refuse<Counted<Number>>("four behind a pointer", numbers, "30 80 02 01 01 02 01 02 02 01 03 02 01 04 00 00", 17,
-                                  "D0063S: Size constraint violated, length of value = 4");
+    cases.refuse<Counted<Number>>("four behind a pointer", numbers, "30 80 02 01 01 02 01 02 02 01 03 02 01 04 00 00",
+                                  VYR_RC_CONSTRAINT_VIOLATED, "D0063S: Size constraint violated, length of value = 4");
     cases.run();
 }
 

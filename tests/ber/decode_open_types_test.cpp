@@ -35,11 +35,11 @@ TEST(BerDecoderAny, keepsOneEncoding)
     cases.add<Held>("tagged, of indefinite length", tagged, "30 0C 80 01 01 A5 80 05 00 00 00 81 01 02",
                     "30 0A 80 01 01 A5 02 05 00 81 01 02");
     cases.refuse<Held>(
-        "two encodings", tagged, "30 0C 80 01 01 A5 04 05 00 05 00 81 01 02", 5,
+        "two encodings", tagged, "30 0C 80 01 01 A5 04 05 00 05 00 81 01 02",
         "D0059E: The value is not an encoding of a single ASN.1 type; check field 'any' (type: ANY) of PDU #2 'Tagged'.");
-    cases.refuse<Held>("two in an indefinite length", tagged, "30 80 80 01 01 A5 80 05 00 05 00 00 00 81 01 02 00 00", 5,
+    cases.refuse<Held>("two in an indefinite length", tagged, "30 80 80 01 01 A5 80 05 00 05 00 00 00 81 01 02 00 00",
                        "D0059E: The value is not an encoding");
-    cases.refuse<Held>("more than the tag holds", tagged, "30 0A 80 01 01 A5 02 04 03 81 01 02", 5,
+    cases.refuse<Held>("more than the tag holds", tagged, "30 0A 80 01 01 A5 02 04 03 81 01 02",
                        "D0031S: Inconsistent lengths");
     cases.run();
 }
@@ -113,7 +113,8 @@ TEST(BerDecoderOpenTypes, areDecodedAsTheirTypeConstraintSays)
     const Type list = t.sequenceOf(t.openType().constrained(holds(t.boolean().as<bool>())));
     using List = Counted<VyrOpenTypeValue>;
     cases.add<List>("two", list, "30 80 01 01 FF 01 01 00 00 00", "30 06 01 01 FF 01 01 00");
-    cases.refuse<List>("another type", list, "30 06 01 01 FF 02 01 00", 9, "D0034E: PDU number and input tags do not match");
+    cases.refuse<List>("another type", list, "30 06 01 01 FF 02 01 00", VYR_RC_BAD_CHOICE_OR_TAG,
+                       "D0034E: PDU number and input tags do not match");
     cases.run(AUTOMATIC_ENCDEC);
     cases.run(AUTOMATIC_ENCDEC | DONT_FREE_ENCODED);
 }
@@ -161,10 +162,10 @@ TEST(BerDecoderDeferred, missesAValueThatItIsToDecode)
                       t.field("value", t.deferred(t.integer().as<int>()).explicitTag(1), &Deferring::value),
                       t.field("behind", t.integer().implicitTag(9), &Deferring::behind)});
     cases.add<Deferring>("there", deferring, "30 0B 80 01 01 A1 03 02 01 05 89 01 02");
-    cases.refuse<Deferring>("empty", deferring, "30 08 80 01 01 A1 00 89 01 02", 5, "D0031S: Inconsistent lengths");
-    cases.refuse<Deferring>("empty, of indefinite length", deferring, "30 0A 80 01 01 A1 80 00 00 89 01 02", 5,
+    cases.refuse<Deferring>("empty", deferring, "30 08 80 01 01 A1 00 89 01 02", "D0031S: Inconsistent lengths");
+    cases.refuse<Deferring>("empty, of indefinite length", deferring, "30 0A 80 01 01 A1 80 00 00 89 01 02",
                             "D0058E: Expected tag, found EOC octets");
-    cases.refuse<Deferring>("two", deferring, "30 0E 80 01 01 A1 06 02 01 05 02 01 06 89 01 02", 5,
+    cases.refuse<Deferring>("two", deferring, "30 0E 80 01 01 A1 06 02 01 05 02 01 06 89 01 02",
                             "D0031S: Inconsistent lengths");
     cases.run(IGNORE_DEFER_DECODING);
 }

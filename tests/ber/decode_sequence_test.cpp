@@ -141,14 +141,15 @@ TEST(BerDecoderSequence, readsTagsOfAnyLength)
         "Tags", {t.field("a", t.integer().implicitTag(30), &Tags::a), t.field("b", t.integer().implicitTag(31), &Tags::b),
                  t.field("c", t.integer().implicitTag(255), &Tags::c), t.field("d", t.integer().implicitTag(16383), &Tags::d)});
     cases.add<Tags>("1 to 3 octets", tags, "30 11 9E 01 01 9F 1F 01 02 9F 81 7F 01 03 9F FF 7F 01 04");
-    cases.refuse<Tags>("a needlessly long tag", tags, "30 12 9F 1E 01 01 9F 1F 01 02 9F 81 7F 01 03 9F FF 7F 01 04", 5,
+    cases.refuse<Tags>("a needlessly long tag", tags, "30 12 9F 1E 01 01 9F 1F 01 02 9F 81 7F 01 03 9F FF 7F 01 04",
                        "D0018E: Tag needlessly long; check PDU #1 'Tags'.");
-    cases.refuse<Tags>("zeros in front", tags, "30 12 9E 01 01 9F 80 1F 01 02 9F 81 7F 01 03 9F FF 7F 01 04", 5,
+    cases.refuse<Tags>("zeros in front", tags, "30 12 9E 01 01 9F 80 1F 01 02 9F 81 7F 01 03 9F FF 7F 01 04",
                        "D0018E: Tag needlessly long");
-    cases.refuse<Tags>("a tag above 16383", tags, "30 0A 9E 01 01 9F 81 80 00 01 00 00", 10, "D0019E: Tag too long: 16384");
+    cases.refuse<Tags>("a tag above 16383", tags, "30 0A 9E 01 01 9F 81 80 00 01 00 00", VYR_RC_LIMIT_EXCEEDED,
+                       "D0019E: Tag too long: 16384");
     std::string zeros;
     for (int i = 0; i < 200; ++i) zeros += " 80";
-    cases.refuse<Tags>("zeros without end", tags, "30 81 FF 9F" + zeros, 10,
+    cases.refuse<Tags>("zeros without end", tags, "30 81 FF 9F" + zeros, VYR_RC_LIMIT_EXCEEDED,
                        "D0055E: Tag encoding has too many leading nonsignificant octets: 130");
     cases.run();
 }

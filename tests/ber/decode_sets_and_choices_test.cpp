@@ -35,9 +35,9 @@ TEST(BerDecoderSet, readsComponentsInAnyOrder)
     cases.add<Set>("in order", plain, "31 09 80 01 01 81 01 02 82 01 03");
     cases.add<Set>("in another order", plain, "31 09 82 01 03 80 01 01 81 01 02", "31 09 80 01 01 81 01 02 82 01 03");
     cases.add<Set>("of indefinite length", plain, "31 80 82 01 07 80 01 01 00 00", "31 03 80 01 01");
-    cases.refuse<Set>("none", plain, "31 00", 5, "D0049E: Field omitted: a; check PDU #1 'Plain'.");
-    cases.refuse<Set>("one twice", plain, "31 06 80 01 01 80 01 02", 5, "D0048E: Field repeated: a; check PDU #1 'Plain'.");
-    cases.refuse<Set>("unknown", plain, "31 06 80 01 01 83 01 02", 5, "D0047E: Tag not recognized: [3]; check PDU #1 'Plain'.");
+    cases.refuse<Set>("none", plain, "31 00", "D0049E: Field omitted: a; check PDU #1 'Plain'.");
+    cases.refuse<Set>("one twice", plain, "31 06 80 01 01 80 01 02", "D0048E: Field repeated: a; check PDU #1 'Plain'.");
+    cases.refuse<Set>("unknown", plain, "31 06 80 01 01 83 01 02", "D0047E: Tag not recognized: [3]; check PDU #1 'Plain'.");
     cases.run();
 }
 
@@ -50,11 +50,11 @@ TEST(BerDecoderSet, knowsWhatBelongsTogether)
     cases.add<Set>("with all", set, "31 0C 85 01 03 80 01 01 84 01 02 83 01 04", "31 0C 80 01 01 83 01 04 84 01 02 85 01 03");
     cases.add<Set>("of a newer version", set, "31 0F 86 01 00 85 01 03 80 01 01 84 01 02 83 01 04",
                    "31 0C 80 01 01 83 01 04 84 01 02 85 01 03");
-    cases.refuse<Set>("a later addition", set, "31 09 80 01 01 84 01 02 85 01 03", 5,
+    cases.refuse<Set>("a later addition", set, "31 09 80 01 01 84 01 02 85 01 03",
                       "D0088E: Mandatory extension field is not present: d; check PDU #1 'Set'.");
-    cases.refuse<Set>("half a group", set, "31 09 80 01 01 83 01 02 85 01 03", 5,
+    cases.refuse<Set>("half a group", set, "31 09 80 01 01 83 01 02 85 01 03",
                       "D0095E: Mandatory field is not present in extension group: e; check PDU #1 'Set'.");
-    cases.refuse<Set>("unknown, but this version's are missing", set, "31 06 80 01 01 86 01 02", 5,
+    cases.refuse<Set>("unknown, but this version's are missing", set, "31 06 80 01 01 86 01 02",
                       "D0088E: Mandatory extension field is not present: d");
     cases.run();
 }
@@ -135,11 +135,11 @@ TEST(BerDecoderChoice, readsTheAlternativeThatTheTagSays)
     cases.add<Around>("with a tag of its own", around, "30 08 A0 03 02 01 05 02 01 06");
     cases.add<Around>("indefinite lengths on all levels", around, "30 80 A0 80 A3 80 04 00 00 00 00 00 02 01 06 00 00",
                       "30 09 A0 04 A3 02 04 00 02 01 06");
-    cases.refuse<Around>("no alternative", around, "30 08 A0 03 05 01 05 02 01 06", 5,
+    cases.refuse<Around>("no alternative", around, "30 08 A0 03 05 01 05 02 01 06",
                          "D0047E: Tag not recognized: [UNIVERSAL 5]; check field 'choice' (type: Choice) of PDU #2 'Around'.");
-    cases.refuse<Around>("two", around, "30 0B A0 06 02 01 05 02 01 05 02 01 06", 5,
+    cases.refuse<Around>("two", around, "30 0B A0 06 02 01 05 02 01 05 02 01 06",
                          "D0031S: Inconsistent lengths; check field 'choice' (type: Choice) of PDU #2 'Around'.");
-    cases.refuse<Around>("nothing", around, "30 05 A0 00 02 01 06", 5, "D0031S: Inconsistent lengths");
+    cases.refuse<Around>("nothing", around, "30 05 A0 00 02 01 06", "D0031S: Inconsistent lengths");
     cases.run();
 }
 

@@ -50,7 +50,7 @@ TEST(BerDecoderStrings, readsBitStringsOfEveryForm)
         add("no segment", "23 80 00 00", "03 01 00");
 
         const auto refuse = [&](const char* what, const char* input, const char* message, Line line = Line::here()) {
-            cases.refuse<String>(name + ", " + what, type, input, 5, message, line);
+            cases.refuse<String>(name + ", " + what, type, input, message, line);
         };
         refuse("8 bits that don't count", "03 02 08 FF", "D0035E: The first octet is not in the range 0-7; check");
         refuse("bits missing from nothing", "03 01 05", "D0035E: The first octet is not in the range 0-7; check");
@@ -68,10 +68,10 @@ TEST(BerDecoderStrings, wantsTheFirstOctetOfABitStringUnderStrictRules)
     const Type type = cases.types.bitString();
     const char* const message = "D0037E: Value misencoded or length wrong for value; check";
     cases.add<Octets8>("empty", type, "03 01 00");
-    cases.refuse<Octets8>("nothing at all", type, "03 00", 5, message);
-    cases.refuse<OctetsInPlace>("nothing at all, in place", type, "03 00", 5, message);
-    cases.refuse<std::uint16_t>("nothing at all, in an integer", type, "03 00", 5, message);
-    cases.refuse<Node<Octets8>*>("nothing at all, linked", type, "03 00", 5, message);
+    cases.refuse<Octets8>("nothing at all", type, "03 00", message);
+    cases.refuse<OctetsInPlace>("nothing at all, in place", type, "03 00", message);
+    cases.refuse<std::uint16_t>("nothing at all, in an integer", type, "03 00", message);
+    cases.refuse<Node<Octets8>*>("nothing at all, linked", type, "03 00", message);
     cases.run(STRICT_ENCODING_DECODING_RULES);
 }
 
@@ -90,11 +90,10 @@ TEST(BerDecoderStrings, readsOctetStringsOfEveryForm)
         add("segments in a segment", "24 09 24 05 04 01 01 04 00 04 00", "04 01 01");
         add("empty", "04 00", "04 00");
         add("no segment", "24 00", "04 00");
-        cases.refuse<String>(name + ", a bit string in it", type, "24 04 03 02 00 FF", 5,
+        cases.refuse<String>(name + ", a bit string in it", type, "24 04 03 02 00 FF",
                              "D0033E: Tag mismatch or tag not expected: [UNIVERSAL 3] (expected tag [UNIVERSAL 4]); check");
-        cases.refuse<String>(name + ", a segment too long", type, "24 03 04 02 01 02", 5,
-                             "D0031S: Inconsistent lengths; check");
-        cases.refuse<String>(name + ", no end", type, "24 80 04 01 01", 4, "D0081S: End of input reached");
+        cases.refuse<String>(name + ", a segment too long", type, "24 03 04 02 01 02", "D0031S: Inconsistent lengths; check");
+        cases.refuse<String>(name + ", no end", type, "24 80 04 01 01", VYR_RC_INPUT_TOO_SHORT, "D0081S: End of input reached");
     });
     cases.run();
 }
@@ -122,19 +121,19 @@ TEST(BerDecoderStrings, readsCharacterStringsOfEveryForm)
 
     cases.add<char*>("UTF8String", t.utf8String(), "0C 03 C3 A9 74");
     cases.add<Node<Counted<char>>*>("a character in two segments", t.utf8String(), "2C 06 04 01 C3 04 01 A9", "0C 02 C3 A9");
-    cases.refuse<Counted<char>>("half a character", t.utf8String(), "0C 01 C3", 5,
+    cases.refuse<Counted<char>>("half a character", t.utf8String(), "0C 01 C3",
                                 "D0120S: Incorrect sequence of octets in UTF8String; check");
-    cases.refuse<char*>("half a character in a text", t.utf8String(), "0C 01 C3", 5, "D0120S: Incorrect sequence of octets");
-    cases.refuse<Varying<char, 8>>("half a character in place", t.utf8String(), "0C 01 C3", 5, "D0120S: Incorrect sequence");
-    cases.refuse<Node<Counted<char>>*>("half a character in segments", t.utf8String(), "2C 06 04 01 C3 04 01 41", 5,
+    cases.refuse<char*>("half a character in a text", t.utf8String(), "0C 01 C3", "D0120S: Incorrect sequence of octets");
+    cases.refuse<Varying<char, 8>>("half a character in place", t.utf8String(), "0C 01 C3", "D0120S: Incorrect sequence");
+    cases.refuse<Node<Counted<char>>*>("half a character in segments", t.utf8String(), "2C 06 04 01 C3 04 01 41",
                                        "D0120S: Incorrect sequence");
-    cases.refuse<char*>("a NUL in a text", type, "1A 03 41 00 42", 5,
+    cases.refuse<char*>("a NUL in a text", type, "1A 03 41 00 42",
                         "D0046E: Found NULL embedded in null-terminated STRING; check");
 
     cases.add<Counted<char>>("OID-IRI", t.string(35), "1F 23 04 2F 49 53 4F");
-    cases.refuse<Counted<char>>("OID-IRI in segments", t.string(35), "3F 23 06 04 04 2F 49 53 4F", 5,
+    cases.refuse<Counted<char>>("OID-IRI in segments", t.string(35), "3F 23 06 04 04 2F 49 53 4F",
                                 "D0053S: Expected primitive type but found constructed; check");
-    cases.refuse<Counted<char>>("OID-IRI without root", t.string(35), "1F 23 03 49 53 4F", 5,
+    cases.refuse<Counted<char>>("OID-IRI without root", t.string(35), "1F 23 03 49 53 4F",
                                 "D0334E: Invalid OID internationalized resource identifier value");
     cases.run();
 }
@@ -152,12 +151,12 @@ TEST(BerDecoderStrings, readsWideCharacters)
     cases.add<Wider>("UniversalString", t.universalString(), "1C 08 00 01 F6 00 00 00 00 42");
     cases.add<Wide>("UTF8String", t.utf8String(), "0C 03 CE B1 42");
     cases.add<Wider>("UTF8String, wider", t.utf8String(), "0C 05 F0 9F 98 80 42");
-    cases.refuse<Wide>("half a character", t.bmpString(), "1E 05 03 B1 00 42 00", 5,
+    cases.refuse<Wide>("half a character", t.bmpString(), "1E 05 03 B1 00 42 00",
                        "D0136E: Length not a multiple of character width, length: 5; check");
-    cases.refuse<Wide>("a character that is too wide", t.utf8String(), "0C 04 F0 9F 98 80", 10,
+    cases.refuse<Wide>("a character that is too wide", t.utf8String(), "0C 04 F0 9F 98 80", VYR_RC_LIMIT_EXCEEDED,
                        "D0261E: Character code too long");
-    cases.refuse<Wide>("no UTF-8", t.utf8String(), "0C 01 80", 5, "D0120S: Incorrect sequence of octets in UTF8String");
-    cases.refuse<Wide>("too many", t.bmpString().size(0, 1), "1E 04 03 B1 00 42", 17,
+    cases.refuse<Wide>("no UTF-8", t.utf8String(), "0C 01 80", "D0120S: Incorrect sequence of octets in UTF8String");
+    cases.refuse<Wide>("too many", t.bmpString().size(0, 1), "1E 04 03 B1 00 42", VYR_RC_CONSTRAINT_VIOLATED,
                        "D0063S: Size constraint violated, length of value = 2; check");
     cases.run();
 
@@ -247,7 +246,7 @@ TEST(BerDecoderStrings, writesNoMoreThanFits)
         const std::string name = form.name;
         cases.add<Record>(name, record(type), room.fits);
         cases.refuse<Record>(
-            name, record(type), room.over, 17,
+            name, record(type), room.over, VYR_RC_CONSTRAINT_VIOLATED,
             "D0063S: Size constraint violated, length of value = " + std::to_string(room.length) + "; check field 'string'");
         if (room.cut) cases.add<Record>(name + ", extensible", record(type.extensible()), room.over, room.cut);
     };
@@ -287,7 +286,8 @@ TEST(BerDecoderStrings, writesNoMoreThanFitsWhereTheTableNamesNoBound)
     const Type record = t.sequence<Record>(
         "Record", {t.field("string", string, &Record::string), t.field("behind", t.integer(), &Record::behind)});
     cases.add<Record>("full", record, "30 09 04 04 01 02 03 04 02 01 05");
-    cases.refuse<Record>("over", record, "30 0A 04 05 01 02 03 04 05 02 01 05", 17, "D0063S: Size constraint violated");
+    cases.refuse<Record>("over", record, "30 0A 04 05 01 02 03 04 05 02 01 05", VYR_RC_CONSTRAINT_VIOLATED,
+                         "D0063S: Size constraint violated");
     VyrTypeEntry& entry = t.records().types[t.index(string)];
     entry.flags &= ~(VYR_TYPE_SIZE_BOUNDED | VYR_TYPE_TRUNCATE);
     entry.bound = -1;
@@ -300,7 +300,7 @@ TEST(BerDecoderStrings, holdsStringsToTheirSize)
     DecodingCases strict;
     DecodingCases lenient;
     const auto addBoth = [&]<class String>(Form<String>, const char* what, auto type, const char* input, int length) {
-        strict.refuse<String>(what, type(strict.types), input, 17,
+        strict.refuse<String>(what, type(strict.types), input, VYR_RC_CONSTRAINT_VIOLATED,
                               "D0063S: Size constraint violated, length of value = " + std::to_string(length) + "; check");
         lenient.add<String>(what, type(lenient.types), input);
     };
@@ -324,7 +324,7 @@ TEST(BerDecoderStrings, addsAndDropsZerosBehindNamedBits)
     TableBuilder& t = cases.types;
     cases.add<Octets8>("zeros beyond the size", named(t).size(0, 8), "03 03 00 A0 00", "03 02 05 A0");
     cases.add<Octets8>("zeros in the last octet", named(t).size(0, 5), "03 02 00 A0", "03 02 05 A0");
-    cases.refuse<Octets8>("a bit beyond the size", named(t).size(0, 8), "03 03 00 A0 01", 17,
+    cases.refuse<Octets8>("a bit beyond the size", named(t).size(0, 8), "03 03 00 A0 01", VYR_RC_CONSTRAINT_VIOLATED,
                           "D0063S: Size constraint violated, length of value = 16");
     cases.run();
 
@@ -454,10 +454,10 @@ TEST(BerDecoderStrings, readsObjects)
     cases.add<Octets8>("huge INTEGER", object(t.integer()), "02 02 00 80");
     cases.add<Counted<std::uint16_t>>("BMPString, no object all the same", object(t.bmpString()), "1E 04 03 B1 00 42");
     cases.add<Node<Octets8>*>("segments", object(t.octetString()), "24 06 04 01 01 04 01 02", "04 02 01 02");
-    cases.refuse<Octets8>("empty huge INTEGER", object(t.integer()), "02 00", 5, "D0037E: Value misencoded");
-    cases.refuse<Octets8>("in segments", object(t.octetString()), "24 03 04 01 01", 102,
+    cases.refuse<Octets8>("empty huge INTEGER", object(t.integer()), "02 00", "D0037E: Value misencoded");
+    cases.refuse<Octets8>("in segments", object(t.octetString()), "24 03 04 01 01", VYR_RC_OBJHANDLE_FRAGMENTED,
                           "D0165S: The VYR.OBJHANDLE directive was applied to an item that has fragmented encodings; check");
-    cases.refuse<Octets8>("too long", object(t.octetString().size(0, 2)), "04 03 01 02 03", 17,
+    cases.refuse<Octets8>("too long", object(t.octetString().size(0, 2)), "04 03 01 02 03", VYR_RC_CONSTRAINT_VIOLATED,
                           "D0063S: Size constraint violated, length of value = 3");
     cases.run();
 }

@@ -152,10 +152,11 @@ TEST(BerDecoderTimes, readsTexts)
     add("DURATION", t.duration(), pointer, {31, 34}, "1Y2M");
     add("UTCTime", t.utcTime(), pointer, {23}, "240229103000Z");
     add("GeneralizedTime", t.generalizedTime(), pointer, {24}, "20240229103000.123456Z");
-    cases.refuse<char*>("half a DATE", t.date(), "1F 1F 04 32 30 32 34", 12, "D0012S: Out-of-range value in time type; check");
+    cases.refuse<char*>("half a DATE", t.date(), "1F 1F 04 32 30 32 34", VYR_RC_TIME_RANGE,
+                        "D0012S: Out-of-range value in time type; check");
     const Octets zeros = hex("0E 82 01 30 31 32 2E") + Octets(300, '0') + hex("31");
     cases.add("a fraction with many zeros", t.requirePdu(t.time().as<char*>()), zeros, zeros);
-    cases.refuse<char[10]>("DATE without room", t.date(), "1F 1F 08 32 30 32 34 30 32 32 39", 17,
+    cases.refuse<char[10]>("DATE without room", t.date(), "1F 1F 08 32 30 32 34 30 32 32 39", VYR_RC_CONSTRAINT_VIOLATED,
                            "D0063S: Size constraint violated");
     cases.run();
 

@@ -3,7 +3,7 @@
 //     DecodingCases cases;
 //     TableBuilder& t = cases.types;
 //     cases.add<Pair>("lengths longer than need be", pair, "30 82 00 03 02 81 01 05", "30 03 02 01 05");
-//     cases.refuse<Pair>("nothing in it", pair, "30 00", 5, "D0049E: Field omitted: a");
+//     cases.refuse<Pair>("nothing in it", pair, "30 00", "D0049E: Field omitted: a");
 //     cases.run();
 //
 // A value is told by its DER encoding, which the tests of the encoder hold to the standard. Each encoding is also cut off

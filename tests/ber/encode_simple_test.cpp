@@ -53,8 +53,7 @@ TEST(BerEncoder, writesHugeIntegersInTheirShortestForm)
     cases.add("-1", t.integer(), huge("FF"), "02 01 FF");
     cases.add("unsigned", t.integer().magnitude(), huge("80 00"), "02 03 00 80 00");
     cases.add("unsigned with a zero", t.integer().magnitude(), huge("00 80"), "02 02 00 80");
-    cases.refuse("no octets", t.integer(), Counted<std::uint8_t>{}, VYR_RC_INVALID_ENCODING,
-                 "E0037E: Value misencoded or length wrong for value");
+    cases.refuse("no octets", t.integer(), Counted<std::uint8_t>{}, "E0037E: Value misencoded or length wrong for value");
     cases.refuse("missing", t.integer(), Counted<std::uint8_t>{3, nullptr}, VYR_RC_NULL_IN_INPUT, "E0011S: Unexpected NULL");
     cases.run();
 }
@@ -99,9 +98,8 @@ TEST(BerEncoder, writesRealValues)
     cases.add("decimal infinity", t.real(), text("MINUS_INFINITY"), "09 01 41");
     cases.add("either, a number", t.real(), MixedReal{0, {.number = 1}}, "09 03 80 00 01");
     cases.add("either, a text", t.real(), MixedReal{1, {.text = text("PLUS_INFINITY")}}, "09 01 40");
-    cases.refuse("no number", t.real(), text("1.5x"), VYR_RC_INVALID_ENCODING, "E0091E: Invalid decimal REAL");
-    cases.refuse("neither", t.real(), MixedReal{2, {.number = 1}}, VYR_RC_INVALID_ENCODING,
-                 "E0092E: Invalid MixedReal, kind = 2");
+    cases.refuse("no number", t.real(), text("1.5x"), "E0091E: Invalid decimal REAL");
+    cases.refuse("neither", t.real(), MixedReal{2, {.number = 1}}, "E0092E: Invalid MixedReal, kind = 2");
     cases.run();
 }
 
@@ -142,7 +140,7 @@ TEST(BerEncoder, writesObjectIdentifiers)
     static std::uint8_t relative[] = {0xC2, 0x7B, 0x03, 0x02};
     cases.add("8.20.5 RELATIVE-OID", t.relativeOid(), Counted<std::uint8_t, std::uint16_t>{4, relative}, "0D 04 C2 7B 03 02");
 
-    cases.refuse("encoded, without octets", oid, Counted<std::uint8_t, std::uint16_t>{}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("encoded, without octets", oid, Counted<std::uint8_t, std::uint16_t>{},
                  "E0037E: Value misencoded or length wrong for value");
     const auto refuse = [&](const char* what, const Arcs& value, const char* message) {
         cases.refuse(what, oid, value, VYR_RC_LIMIT_EXCEEDED, message);

@@ -26,20 +26,17 @@ TEST(BerEncoder, copiesStoredEncodings)
     static Node<Counted<std::uint8_t>> second{nullptr, {4, text}}, first{&second, {3, five}};
     cases.add("ANY in nodes", t.any(), &first, "02 01 05 04 02 41 42");
     static std::string xml = "<b>2</b>"; // what an XML decoder kept
-    cases.refuse("XML in ANY", t.any(), pointingTo<std::uint8_t>(xml), VYR_RC_INVALID_ENCODING, "E0037E");
+    cases.refuse("XML in ANY", t.any(), pointingTo<std::uint8_t>(xml), "E0037E");
     cases.refuse("XML in an open type", t.openType(), VyrOpenTypeValue{0, 8, pointingTo<std::uint8_t>(xml).elements, nullptr},
-                 VYR_RC_INVALID_ENCODING, "E0037E");
-    cases.refuse("empty ANY", t.any(), Counted<std::uint8_t>{}, VYR_RC_INVALID_ENCODING,
-                 "E0089E: Length of encoded data of ANY is 0");
+                 "E0037E");
+    cases.refuse("empty ANY", t.any(), Counted<std::uint8_t>{}, "E0089E: Length of encoded data of ANY is 0");
 
     cases.add("open type", t.openType(), holding(five), "02 01 05");
     cases.add("tagged open type", t.openType().explicitTag(1), holding(five), {"A1 03 02 01 05", "A1 80 02 01 05 00 00"});
     cases.add("of another layout", t.openType(), DescribedOpenType<>{0, {3, five}, nullptr}, "02 01 05");
-    cases.refuse("empty open type", t.openType(), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING,
-                 "E0090E: Length of encoded data of OpenType is 0");
+    cases.refuse("empty open type", t.openType(), VyrOpenTypeValue{}, "E0090E: Length of encoded data of OpenType is 0");
     static std::int32_t number = 5;
-    cases.refuse("only decoded", t.openType(), VyrOpenTypeValue{1, 0, nullptr, &number}, VYR_RC_INVALID_ENCODING,
-                 "E0141E: The 'decoded' field");
+    cases.refuse("only decoded", t.openType(), VyrOpenTypeValue{1, 0, nullptr, &number}, "E0141E: The 'decoded' field");
     cases.run();
 }
 
@@ -58,13 +55,12 @@ TEST(BerEncoder, encodesOpenTypesAlongWithTheirValue)
               {"A1 03 02 01 05", "A1 80 02 01 05 00 00"});
     cases.add("held through a pointer", t.openType(), VyrOpenTypeValue{pointed, 0, nullptr, &pointer}, "1A 02 61 62");
     cases.add("both forms: the encoding counts", t.openType(), VyrOpenTypeValue{integer, 4, text, &number}, "04 02 41 42");
-    cases.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, &number}, VYR_RC_INVALID_ENCODING,
-                 "E0142E: The 'decoded' field");
+    cases.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, &number}, "E0142E: The 'decoded' field");
     cases.refuse("a number too large", t.openType(), VyrOpenTypeValue{999, 0, nullptr, &number}, VYR_RC_OPEN_TYPE_AUTO,
                  "E0003S: PDU number not in range for an open type: 999");
     cases.refuse("a fault inside", t.openType(), VyrOpenTypeValue{pointed, 0, nullptr, &toBroken}, VYR_RC_NULL_IN_INPUT,
                  "E0011S: Unexpected NULL");
-    cases.refuse("neither form", t.openType(), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING, "E0090E");
+    cases.refuse("neither form", t.openType(), VyrOpenTypeValue{}, "E0090E");
     cases.run(AUTOMATIC_ENCDEC);
 }
 
@@ -82,11 +78,10 @@ TEST(BerEncoder, tagsStoredEncodingsAnew)
     static std::uint8_t high[] = {0x9F, 0x81, 0x48, 0x01, 0x00};
     cases.add("a long tag before", t.deferred(octets).implicitTag(40), holding(high), "9F 28 01 00");
     static std::uint8_t cut[] = {0x9F, 0x81};
-    cases.refuse("half a tag", t.deferred(octets).implicitTag(2), holding(cut), VYR_RC_INVALID_ENCODING, "E0037E");
+    cases.refuse("half a tag", t.deferred(octets).implicitTag(2), holding(cut), "E0037E");
     for (const auto& [rules, message] : {std::pair{VYR_DER, "E0143E"}, std::pair{VYR_CER, "E0090E"}})
-        cases.refuse("no tag", t.deferred(octets).implicitTag(2), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING, message, rules);
-    cases.refuse("nothing", t.deferred(octets), VyrOpenTypeValue{}, VYR_RC_INVALID_ENCODING,
-                 "E0143E: The DeferDecoding directive");
+        cases.refuse("no tag", t.deferred(octets).implicitTag(2), VyrOpenTypeValue{}, message, rules);
+    cases.refuse("nothing", t.deferred(octets), VyrOpenTypeValue{}, "E0143E: The DeferDecoding directive");
     cases.run();
 }
 

@@ -64,8 +64,7 @@ TEST(BerEncoder, writesOctetAndCharacterStrings)
     cases.add("128 octets", t.octetString(), first(128), "04 81 80" + repeated("78", 128));
     cases.add("256 octets", t.octetString(), first(256), "04 82 01 00" + repeated("78", 256));
 
-    cases.refuse("no UTF-8", t.utf8String(), pointingTo("\xC3"), VYR_RC_INVALID_ENCODING,
-                 "E0120S: Incorrect sequence of octets in UTF8String");
+    cases.refuse("no UTF-8", t.utf8String(), pointingTo("\xC3"), "E0120S: Incorrect sequence of octets in UTF8String");
     cases.refuse("missing", t.octetString(), Counted<std::uint8_t>{1, nullptr}, VYR_RC_NULL_IN_INPUT,
                  "E0011S: Unexpected NULL");
     cases.refuse("no room", t.octetString(), Varying<std::uint8_t, 4>{5, {}}, VYR_RC_SIZE_EXCEEDED, "length of value = 5");
@@ -86,7 +85,7 @@ TEST(BerEncoder, writesWideCharacters)
               "1C 0C 00 00 00 41 00 00 00 E9 00 01 F6 00");
     cases.add("UTF8String of 16 bits", t.utf8String(), Counted<std::uint16_t>{2, two}, "0C 04 41 E2 82 AC");
     cases.add("UTF8String of 32 bits", t.utf8String(), Counted<std::uint32_t>{3, four}, "0C 07 41 C3 A9 F0 9F 98 80");
-    cases.refuse("half a character", t.utf8String(), Counted<std::uint16_t>{2, half}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("half a character", t.utf8String(), Counted<std::uint16_t>{2, half},
                  "E0119S: Error converting character to UTF8 format at position 1");
     cases.run();
 }
@@ -121,7 +120,7 @@ TEST(BerEncoder, writesStringsInSegments)
               {"03 04 07 20 00 00", "23 80 03 02 00 20 03 03 07 00 00 00 00", "03 02 05 20", "03 02 05 20"});
 
     static Node<Bits> last{nullptr, bits(8, "\x5F")}, nine{&last, bits(9, "\x0A\x3B")};
-    cases.refuse("a segment of nine bits", t.bitString(), &nine, VYR_RC_INVALID_ENCODING,
+    cases.refuse("a segment of nine bits", t.bitString(), &nine,
                  "The number of bits is not multiple of eight in the bitstring's segment #1");
     cases.run();
 }

@@ -332,13 +332,13 @@ TEST(BerEncoder, wantsAllAdditionsBeforeTheLast)
     cases.add("an old version", single, Extended{0, true}, {"30 03 80 01 FF", "30 80 80 01 FF 00 00"});
     cases.add("without b", single, Extended{Extended::first | Extended::third, true, 1, 2, 3},
               {"30 09 80 01 FF 81 01 01 83 01 03", "30 80 80 01 FF 81 01 01 83 01 03 00 00"});
-    cases.refuse("without a", single, Extended{Extended::third, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("without a", single, Extended{Extended::third, true, 1, 2, 3},
                  "E0088E: Mandatory extension field is not present: a; check PDU");
-    cases.refuse("without half a group", group, Extended{Extended::second, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("without half a group", group, Extended{Extended::second, true, 1, 2, 3},
                  "E0095E: Mandatory field is not present in extension group: a; check PDU");
-    cases.refuse("without the other half", group, Extended{Extended::first, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("without the other half", group, Extended{Extended::first, true, 1, 2, 3},
                  "E0095E: Mandatory field is not present in extension group: b; check PDU");
-    cases.refuse("without a group", group, Extended{Extended::third, true, 1, 2, 3}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("without a group", group, Extended{Extended::third, true, 1, 2, 3},
                  "E0088E: Mandatory extension field is not present: a; check PDU");
     cases.run();
 }
@@ -371,8 +371,8 @@ TEST(BerEncoder, writesWhatADecoderDidNotKnow)
     static std::uint8_t oer[] = {0x07, 0x08};
     static Counted<std::uint8_t> foreign[] = {{3, one}, {2, oer}};
     static UnknownAdditions received{{}, {2, foreign}};
-    cases.refuse("an addition that came by OER", open, Open{true, &received}, VYR_RC_INVALID_ENCODING, "E0037E");
-    cases.refuse("nothing in the holder", open, Open{true, &none}, VYR_RC_INVALID_ENCODING,
+    cases.refuse("an addition that came by OER", open, Open{true, &received}, "E0037E");
+    cases.refuse("nothing in the holder", open, Open{true, &none},
                  "E0072E: Length of encoded component unexpectedly 0, field 2");
 
     const Type choice =
@@ -409,10 +409,10 @@ TEST(BerEncoder, refusesAnUnknownAlternativeWithoutOctets)
         const Type holder = t.sequence<Holder>(
             "Holder", {t.field("flag", t.boolean(), &Holder::flag), t.field("nothing", t.null(), &Holder::nothing),
                        t.field("what", type, &Holder::what)});
-        cases.refuse("a component", holder, Holder{true, 0, empty}, VYR_RC_INVALID_ENCODING,
+        cases.refuse("a component", holder, Holder{true, 0, empty},
                      "E0072E: Length of encoded component unexpectedly 0, field 3; check PDU");
     }
-    cases.refuse("alone", choice, empty, VYR_RC_INVALID_ENCODING, "E0072E");
+    cases.refuse("alone", choice, empty, "E0072E");
     cases.run();
 }
 

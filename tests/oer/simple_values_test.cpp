@@ -32,14 +32,16 @@ TEST(Oer, integers)
     cases.add("an extensible one doesn't", t.integer().range(0, 255).extensible(), std::int32_t{200}, "02 00 C8");
     cases.accept("a long length", t.integer(), std::int32_t{5}, "81 01 05");
 
-    cases.refuse<std::int32_t>("no octets", t.integer(), "00", 5, "D0037E");
-    cases.refuse<std::int32_t>("a length of no octets", t.integer(), "80", 5, "D0037E");
-    cases.refuse<std::int32_t>("five length octets", t.integer(), "85 00 00 00 00 01 05", 5, "D0037E");
-    cases.refuse<std::int16_t>("longer than its field", t.integer(), "03 01 00 00", 5, "D0037E");
-    cases.refuse<std::int64_t>("unsigned, and too great", t.integer().range(0, {}), "08 80 00 00 00 00 00 00 00", 10,
-                               "too long: 9223372036854775808");
-    cases.refuseValue("more than its octets hold", t.integer().range(0, 255), std::int32_t{256}, 10, "too long: 256");
-    cases.refuseValue("negative in unsigned octets", t.integer().range(0, 255), std::int32_t{-1}, 10, "too long: -1");
+    cases.refuse<std::int32_t>("no octets", t.integer(), "00", "D0037E");
+    cases.refuse<std::int32_t>("a length of no octets", t.integer(), "80", "D0037E");
+    cases.refuse<std::int32_t>("five length octets", t.integer(), "85 00 00 00 00 01 05", "D0037E");
+    cases.refuse<std::int16_t>("longer than its field", t.integer(), "03 01 00 00", "D0037E");
+    cases.refuse<std::int64_t>("unsigned, and too great", t.integer().range(0, {}), "08 80 00 00 00 00 00 00 00",
+                               VYR_RC_LIMIT_EXCEEDED, "too long: 9223372036854775808");
+    cases.refuseValue("more than its octets hold", t.integer().range(0, 255), std::int32_t{256}, VYR_RC_LIMIT_EXCEEDED,
+                      "too long: 256");
+    cases.refuseValue("negative in unsigned octets", t.integer().range(0, 255), std::int32_t{-1}, VYR_RC_LIMIT_EXCEEDED,
+                      "too long: -1");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 
@@ -56,11 +58,11 @@ TEST(Oer, hugeIntegers)
     cases.add("four octets", t.integer().range(-100000, 100000), octetsOf("\xFF\x80"), "FF FF FF 80");
     cases.add("the range gives the sign", t.integer().range(0, 255), octetsOf("\0\xC8"sv), "C8");
     cases.add("the longest", t.integer(), octetsOf(longest), hex("82 10 00") + Octets(4096, 1));
-    cases.refuseValue("too long", t.integer(), octetsOf(tooLong), 10, "length = 4097");
-    cases.refuseValue("longer than its size", t.integer().range(0, 255), octetsOf("\1\1"), 10, "length = 2");
-    cases.refuseValue("no octets", t.integer(), Data{}, 5, "E0037E");
-    cases.refuse<Data>("too long", t.integer(), "82 10 01", 10, "length = 4097");
-    cases.refuse<Data>("no octets", t.integer(), "00", 5, "D0037E");
+    cases.refuseValue("too long", t.integer(), octetsOf(tooLong), VYR_RC_LIMIT_EXCEEDED, "length = 4097");
+    cases.refuseValue("longer than its size", t.integer().range(0, 255), octetsOf("\1\1"), VYR_RC_LIMIT_EXCEEDED, "length = 2");
+    cases.refuseValue("no octets", t.integer(), Data{}, "E0037E");
+    cases.refuse<Data>("too long", t.integer(), "82 10 01", VYR_RC_LIMIT_EXCEEDED, "length = 4097");
+    cases.refuse<Data>("no octets", t.integer(), "00", "D0037E");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 
@@ -74,10 +76,11 @@ TEST(Oer, enumerations)
     cases.add("negative", any, std::int32_t{-1}, "81 FF");
     cases.add("in an unsigned octet", any, std::uint8_t{200}, "82 00 C8");
     cases.add("the greatest", any, UINT32_MAX, "85 00 FF FF FF FF");
-    cases.refuse<std::int8_t>("too great for its field", any, "82 01 2C", 10, "too long: 300");
-    cases.refuse<std::int32_t>("bits above the field's", any, "85 01 00 00 00 05", 10, "too long: 4294967301");
-    cases.refuse<std::uint32_t>("negative in an unsigned field", any, "81 FF", 10, "too long: -1");
-    cases.refuse<std::int32_t>("no octets", any, "80", 5, "D0037E");
+    cases.refuse<std::int8_t>("too great for its field", any, "82 01 2C", VYR_RC_LIMIT_EXCEEDED, "too long: 300");
+    cases.refuse<std::int32_t>("bits above the field's", any, "85 01 00 00 00 05", VYR_RC_LIMIT_EXCEEDED,
+                               "too long: 4294967301");
+    cases.refuse<std::uint32_t>("negative in an unsigned field", any, "81 FF", VYR_RC_LIMIT_EXCEEDED, "too long: -1");
+    cases.refuse<std::int32_t>("no octets", any, "80", "D0037E");
     cases.run();
 }
 
@@ -88,8 +91,8 @@ TEST(Oer, enumerationsHeldAsPositions)
     const Type level = t.enumerated({{"low", -5}, {"middle", 7}, {"high", 300}});
     cases.add("the first", level, std::int32_t{0}, "81 FB");
     cases.add("the second", level, std::int32_t{1}, "07");
-    cases.refuseValue("no position", level, std::int32_t{3}, 17, "E0071S");
-    cases.refuse<std::int32_t>("no enumerator", level, "01", 17, "D0071S");
+    cases.refuseValue("no position", level, std::int32_t{3}, VYR_RC_CONSTRAINT_VIOLATED, "E0071S");
+    cases.refuse<std::int32_t>("no enumerator", level, "01", VYR_RC_CONSTRAINT_VIOLATED, "D0071S");
     cases.run();
 }
 
@@ -136,16 +139,16 @@ TEST(Oer, realsAreText)
     MixedReal mixed{1, {}};
     mixed.text = const_cast<char*>("2.5");
     cases.add("mixed", t.real(), mixed, textWithLength("2.5"));
-    cases.refuseValue("mixed, neither form", t.real(), MixedReal{2, {}}, 5, "kind = 2");
+    cases.refuseValue("mixed, neither form", t.real(), MixedReal{2, {}}, "kind = 2");
     for (const char* text : {"1,5", "Price 1234567", "No such number", "Monday morning", "-."})
-        cases.refuseValue<const char*>(text, t.real(), text, 5, "E0037E");
+        cases.refuseValue<const char*>(text, t.real(), text, "E0037E");
 
     for (const char* text :
          {"1.5e", "e5", "1..5", "1e5.0", "1-", "-e5", "1 ", "0x10", "inf", "1e5e5", ".", " ", "-.", "-.e5", " e5"})
-        cases.refuse<double>(text, t.real(), textWithLength(text), 5, "D0037E");
-    cases.refuse<double>("too large", t.real(), textWithLength("1e999"), 5, "D0099E");
-    cases.refuse<float>("too large for a float", t.real(), textWithLength("1e99"), 5, "D0099E");
-    cases.refuse<char[4]>("no room", t.real(), textWithLength("12.5"), 5, "D0037E");
+        cases.refuse<double>(text, t.real(), textWithLength(text), "D0037E");
+    cases.refuse<double>("too large", t.real(), textWithLength("1e999"), "D0099E");
+    cases.refuse<float>("too large for a float", t.real(), textWithLength("1e99"), "D0099E");
+    cases.refuse<char[4]>("no room", t.real(), textWithLength("12.5"), "D0037E");
     cases.run();
 }
 
@@ -163,12 +166,14 @@ TEST(Oer, bitStrings)
     cases.add("and gain them up to a fixed one", named.size(20), bitsOf("\xC0", 2), "C0 00 00");
     cases.accept("zeros beyond the room", named.size(0, 8), Varying<std::uint8_t, 1>{2, {0xC0}}, "03 00 C0 00");
 
-    cases.refuseValue("another size", t.bitString().size(12), bitsOf("\xAA", 8), 17, "length of value = 8");
-    cases.refuse<Data>("no first octet", t.bitString(), "00", 5, "D0037E");
-    cases.refuse<Data>("unused bits of nothing", t.bitString(), "01 05", 5, "D0035E");
-    cases.refuse<Data>("eight unused bits", t.bitString(), "02 08 00", 5, "D0035E");
-    cases.refuse<Data>("an unused bit is set", t.bitString(), "03 07 FF 81", 17, "D0063S");
-    cases.refuse<Varying<std::uint8_t, 1>>("a bit beyond the room", named.size(0, 8), "03 00 C0 01", 17, "D0063S");
+    cases.refuseValue("another size", t.bitString().size(12), bitsOf("\xAA", 8), VYR_RC_CONSTRAINT_VIOLATED,
+                      "length of value = 8");
+    cases.refuse<Data>("no first octet", t.bitString(), "00", "D0037E");
+    cases.refuse<Data>("unused bits of nothing", t.bitString(), "01 05", "D0035E");
+    cases.refuse<Data>("eight unused bits", t.bitString(), "02 08 00", "D0035E");
+    cases.refuse<Data>("an unused bit is set", t.bitString(), "03 07 FF 81", VYR_RC_CONSTRAINT_VIOLATED, "D0063S");
+    cases.refuse<Varying<std::uint8_t, 1>>("a bit beyond the room", named.size(0, 8), "03 00 C0 01", VYR_RC_CONSTRAINT_VIOLATED,
+                                           "D0063S");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 
@@ -187,22 +192,29 @@ TEST(Oer, strings)
     cases.add("UTF8String held wide", t.utf8String(), Counted<char16_t>{1, accent}, "02 C3 A9");
 
     // Sending as many as the type says would read behind the value.
-    cases.refuseValue("too few octets", t.octetString().size(4), octetsOf("abc"), 17, "length of value = 3");
-    cases.refuseValue("too few characters", t.ia5String().size(4), pointingTo("abc"), 17, "length of value = 3");
-    cases.refuseValue<const char*>("too short a text", t.ia5String().size(4), "abc", 17, "length of value = 3");
-    cases.refuseValue("more than there is room for", t.ia5String().size(0, 2), Varying<char, 2>{3, {}}, 16, "E0016S");
-    cases.refuseValue("NULL with a length", t.octetString(), Data{1, nullptr}, 11, "E0011S");
-    cases.refuseValue("a surrogate", t.utf8String(), Counted<char16_t>{2, surrogate}, 5, "at position 1");
+    cases.refuseValue("too few octets", t.octetString().size(4), octetsOf("abc"), VYR_RC_CONSTRAINT_VIOLATED,
+                      "length of value = 3");
+    cases.refuseValue("too few characters", t.ia5String().size(4), pointingTo("abc"), VYR_RC_CONSTRAINT_VIOLATED,
+                      "length of value = 3");
+    cases.refuseValue<const char*>("too short a text", t.ia5String().size(4), "abc", VYR_RC_CONSTRAINT_VIOLATED,
+                                   "length of value = 3");
+    cases.refuseValue("more than there is room for", t.ia5String().size(0, 2), Varying<char, 2>{3, {}}, VYR_RC_SIZE_EXCEEDED,
+                      "E0016S");
+    cases.refuseValue("NULL with a length", t.octetString(), Data{1, nullptr}, VYR_RC_NULL_IN_INPUT, "E0011S");
+    cases.refuseValue("a surrogate", t.utf8String(), Counted<char16_t>{2, surrogate}, "at position 1");
 
-    cases.refuse<Data>("above the bound", t.octetString().size(0, 2), "03 61 62 63", 17, "length of value = 3");
-    cases.refuse<Varying<char, 2>>("above the room", t.ia5String().size(0, 2).extensible(), "03 61 62 63", 17, "D0063S");
-    cases.refuse<char[3]>("no room for the NUL", t.ia5String().size(0, 2), "03 61 62 63", 17, "D0063S");
-    cases.refuse<char[2]>("above the padded array", t.ia5String().size(0, 2).padded(), "03 61 62 63", 16, "D0016S");
+    cases.refuse<Data>("above the bound", t.octetString().size(0, 2), "03 61 62 63", VYR_RC_CONSTRAINT_VIOLATED,
+                       "length of value = 3");
+    cases.refuse<Varying<char, 2>>("above the room", t.ia5String().size(0, 2).extensible(), "03 61 62 63",
+                                   VYR_RC_CONSTRAINT_VIOLATED, "D0063S");
+    cases.refuse<char[3]>("no room for the NUL", t.ia5String().size(0, 2), "03 61 62 63", VYR_RC_CONSTRAINT_VIOLATED, "D0063S");
+    cases.refuse<char[2]>("above the padded array", t.ia5String().size(0, 2).padded(), "03 61 62 63", VYR_RC_SIZE_EXCEEDED,
+                          "D0016S");
     cases.refuse<char*>("a NUL in a text", t.ia5String(), "03 61 00 63", codeOf(Row::embeddedNul), "D0");
-    cases.refuse<Counted<char16_t>>("half a character", t.bmpString(), "03 00 61 00", 5, "D0136E");
-    cases.refuse<Counted<char16_t>>("broken UTF-8", t.utf8String(), "02 61 C3", 5, "D0120S");
+    cases.refuse<Counted<char16_t>>("half a character", t.bmpString(), "03 00 61 00", "D0136E");
+    cases.refuse<Counted<char16_t>>("broken UTF-8", t.utf8String(), "02 61 C3", "D0120S");
     cases.refuse<Counted<std::uint8_t, std::uint8_t>>("too long for its field", t.octetString(), hex("82 01 00") + Octets(256),
-                                                      10, "D0027S");
+                                                      VYR_RC_LIMIT_EXCEEDED, "D0027S");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 
@@ -217,15 +229,16 @@ TEST(Oer, identifiers)
     cases.add("40 times 2 and 32 bits", oid, Arcs{2, {2, UINT32_MAX}}, "05 90 80 80 80 4F");
     cases.add("64 bits", oid, WideArcs{3, {1, 2, UINT64_MAX}}, "0B 2A 81 FF FF FF FF FF FF FF FF 7F");
     cases.add("as contents", t.relativeOid(), octetsOf("\x86\x48"), "02 86 48");
-    cases.refuseValue("as contents without octets", oid, Data{}, 5, "E0037E");
-    cases.refuseValue("one arc", oid, Arcs{1, {1}}, 103, "IDENTIFIER: 1");
-    cases.refuseValue("no such root", oid, Arcs{2, {3, 1}}, 103, "IDENTIFIER: 0");
-    cases.refuse<Arcs>("empty", oid, "00", 5, "D0037E");
-    cases.refuse<Arcs>("ends inside an arc", oid, "02 2A 86", 5, "D0037E");
-    cases.refuse<Arcs>("above the room", oid, "04 2A 01 02 03", 17, "length of value = 5");
-    cases.refuse<Arcs>("an arc above its field", oid, "06 2A 90 80 80 80 00", 10, "D0025E");
-    cases.refuse<WideArcs>("an arc above 64 bits", oid, "0B 2A 82 80 80 80 80 80 80 80 80 00", 10, "D0025E");
-    cases.refuse<Node<std::uint32_t>*>("21 linked arcs", oid, hex("14") + Octets(20, 1), 17, "length of value = 21");
+    cases.refuseValue("as contents without octets", oid, Data{}, "E0037E");
+    cases.refuseValue("one arc", oid, Arcs{1, {1}}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 1");
+    cases.refuseValue("no such root", oid, Arcs{2, {3, 1}}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 0");
+    cases.refuse<Arcs>("empty", oid, "00", "D0037E");
+    cases.refuse<Arcs>("ends inside an arc", oid, "02 2A 86", "D0037E");
+    cases.refuse<Arcs>("above the room", oid, "04 2A 01 02 03", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 5");
+    cases.refuse<Arcs>("an arc above its field", oid, "06 2A 90 80 80 80 00", VYR_RC_LIMIT_EXCEEDED, "D0025E");
+    cases.refuse<WideArcs>("an arc above 64 bits", oid, "0B 2A 82 80 80 80 80 80 80 80 80 00", VYR_RC_LIMIT_EXCEEDED, "D0025E");
+    cases.refuse<Node<std::uint32_t>*>("21 linked arcs", oid, hex("14") + Octets(20, 1), VYR_RC_CONSTRAINT_VIOLATED,
+                                       "length of value = 21");
     cases.run();
 }
 
@@ -243,11 +256,11 @@ TEST(Oer, times)
     cases.accept("a small z", t.utcTime(), VyrTimeStruct{21, 7, 14, 12, 0, 0, 0, 0, 1}, textWithLength("2107141200z"));
     cases.accept("a zone of hours", t.utcTime(), VyrTimeStruct{21, 7, 14, 12, 0, 0, 0, 120}, textWithLength("2107141200+02"));
     for (const std::string_view text : {"20210714+2400"sv, "20210714Z1"sv, "20210714.Z"sv, "20210714\0"sv, "202107"sv})
-        cases.refuse<VyrTimeStruct>(std::string{text}, generalized, textWithLength(text), 5, "D0037E");
-    cases.refuseValue("no such month", generalized, VyrTimeStruct{2021, 13, 1}, 12, "Month = 13");
-    cases.refuse<VyrTimeStruct>("no such hour", generalized, textWithLength("2021071425Z"), 12, "Hour = 25");
-    cases.refuse<VyrTimeStruct>("UTCTime needs a zone", t.utcTime(), textWithLength("210714120000"), 5, "D0037E");
-    cases.refuse<VyrTimeStruct>("one octet", generalized, "01 32", 5, "D0031S");
+        cases.refuse<VyrTimeStruct>(std::string{text}, generalized, textWithLength(text), "D0037E");
+    cases.refuseValue("no such month", generalized, VyrTimeStruct{2021, 13, 1}, VYR_RC_TIME_RANGE, "Month = 13");
+    cases.refuse<VyrTimeStruct>("no such hour", generalized, textWithLength("2021071425Z"), VYR_RC_TIME_RANGE, "Hour = 25");
+    cases.refuse<VyrTimeStruct>("UTCTime needs a zone", t.utcTime(), textWithLength("210714120000"), "D0037E");
+    cases.refuse<VyrTimeStruct>("one octet", generalized, "01 32", "D0031S");
     cases.run();
 }
 

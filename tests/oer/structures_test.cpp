@@ -54,12 +54,12 @@ TEST(Oer, additionsAndGroups)
     cases.accept("a newer one", type, with(Extended::cPresent), "80 01 1A 03 07 80 80 01 03 02 AA BB");
     cases.accept("no bitmap", type, with(0), "80 01 1A 01 00");
 
-    cases.refuseValue("half a group", type, with(Extended::ePresent), 5, "E0088E: Mandatory extension field is not present: d");
-    cases.refuse<Extended>("fewer than no bits", type, "80 01 1A 01 05", 5, "D0035E");
-    cases.refuse<Extended>("octets left in an addition", type, "80 01 1A 02 04 80 02 03 00", 5,
+    cases.refuseValue("half a group", type, with(Extended::ePresent), "E0088E: Mandatory extension field is not present: d");
+    cases.refuse<Extended>("fewer than no bits", type, "80 01 1A 01 05", "D0035E");
+    cases.refuse<Extended>("octets left in an addition", type, "80 01 1A 02 04 80 02 03 00",
                            "D0031S: Inconsistent lengths; check field 'c'");
-    cases.refuse<Extended>("a group beyond its length", type, "80 01 1A 02 04 40 02 80 04 05", 5, "check field 'e'");
-    cases.refuse<Extended>("01 for nothing", type, "80 01 1A 02 04 10 01 01", 5, "D0031S");
+    cases.refuse<Extended>("a group beyond its length", type, "80 01 1A 02 04 40 02 80 04 05", "check field 'e'");
+    cases.refuse<Extended>("01 for nothing", type, "80 01 1A 02 04 10 01 01", "D0031S");
     cases.run();
 }
 
@@ -90,10 +90,10 @@ TEST(Oer, removedComponentsKeepTheirBits)
         t.field("lost", octet, &Extended::z).removed().present(0x02),
     });
     cases.add("all clear", type, Extended{.present = 0xA0, .b = 2, .d = 4}, "A0 02 02 06 80 02 00 04");
-    cases.refuse<Extended>("in the root", type, "40 01", 5,
+    cases.refuse<Extended>("in the root", type, "40 01",
                            "D0121E: Encoding contains a value for a removed field; check field 'old'");
-    cases.refuse<Extended>("in a group", type, "80 02 06 80 03 80 01 04", 5, "check field 'gone'");
-    cases.refuse<Extended>("an addition", type, "80 02 06 40 01 01", 5, "check field 'lost'");
+    cases.refuse<Extended>("in a group", type, "80 02 06 80 03 80 01 04", "check field 'gone'");
+    cases.refuse<Extended>("an addition", type, "80 02 06 40 01 01", "check field 'lost'");
     cases.run();
 }
 
@@ -152,12 +152,12 @@ TEST(Oer, tagsOfAlternatives)
     cases.add("three", tags, Inner{3, 5}, "BF 81 00 01 05");
     cases.add("an extension alternative", tags, Inner{4, 5}, "BF FF 7F 02 01 05");
     cases.accept("a long form", tags, Inner{1, 5}, "BF 80 3E 01 05");
-    cases.refuseValue("no alternative", tags, Inner{0, 5}, 9, "selector: 0");
-    cases.refuseValue("one too many", tags, Inner{5, 5}, 9, "selector: 5");
-    cases.refuse<Inner>("five octets", tags, "BF 81 80 80 00 00", 5, "D0047E");
+    cases.refuseValue("no alternative", tags, Inner{0, 5}, VYR_RC_BAD_CHOICE_OR_TAG, "selector: 0");
+    cases.refuseValue("one too many", tags, Inner{5, 5}, VYR_RC_BAD_CHOICE_OR_TAG, "selector: 5");
+    cases.refuse<Inner>("five octets", tags, "BF 81 80 80 00 00", "D0047E");
     const Type closed = t.choice<Inner>("Closed", {number("a", 1)});
-    cases.refuse<Inner>("not extensible", closed, "82 01 05", 5, "Tag not recognized: [2]");
-    cases.refuse<Inner>("a number that no table holds", closed, "BF 85 80 00 01 05", 5, "Tag not recognized: [81920]");
+    cases.refuse<Inner>("not extensible", closed, "82 01 05", "Tag not recognized: [2]");
+    cases.refuse<Inner>("a number that no table holds", closed, "BF 85 80 00 01 05", "Tag not recognized: [81920]");
 
     const Type root = t.choice<Inner>("Root", {number("a", 1), number("b", 2)});
     const Type added = t.choice<Inner>("Added", {number("c", 5), t.more(), number("d", 6)});
@@ -192,7 +192,7 @@ TEST(Oer, refusesAnAlternativeWithoutATag)
     const Type either = t.choice<Either>(
         "Either", {t.field("number", t.integer().implicitTag(1), &Either::number), t.field("any", t.any(), &Either::any)});
     const std::string encoding = '\1' + std::string(128, '\2');
-    cases.refuseValue("an ANY", either, Either{2, {.any = pointingTo<std::uint8_t>(encoding)}}, 25,
+    cases.refuseValue("an ANY", either, Either{2, {.any = pointingTo<std::uint8_t>(encoding)}}, VYR_RC_BAD_REPRESENTATION,
                       "an alternative without a tag");
     cases.run();
 }
@@ -274,11 +274,11 @@ TEST(Oer, keepsWhatItDoesNotKnow)
         t.choice<Either>("Either", {t.field("flag", t.boolean(), &Either::flag), t.more(), t.unknown(&Either::unknown)});
     cases.add("nothing", keeping, Keeping{0x80, true, nullptr}, "80 02 07 80 01 FF");
     cases.add("additions", keeping, Keeping{0x80, true, &kept}, "80 02 03 A8 01 FF 02 61 62 00");
-    cases.refuseValue("more encodings than bits", keeping, Keeping{0, false, &miscounted}, 5, "E0037E");
+    cases.refuseValue("more encodings than bits", keeping, Keeping{0, false, &miscounted}, "E0037E");
     cases.add("an alternative", either, Either{2, {.unknown = {0x81, encodings[0]}}}, "81 02 61 62");
     cases.add("with a tag of four octets", either, Either{2, {.unknown = {0xBF818000, {}}}}, "BF 81 80 00 00");
     for (const std::uint32_t tag : {0x8003u, 0x8081u, 0xBF81u, 0xBF0101u, 0xBFu})
-        cases.refuseValue("with a tag that came by BER, or is cut off", either, Either{2, {.unknown = {tag, encodings[0]}}}, 5,
+        cases.refuseValue("with a tag that came by BER, or is cut off", either, Either{2, {.unknown = {tag, encodings[0]}}},
                           "E0037E");
     cases.run();
 }
@@ -297,12 +297,12 @@ TEST(Oer, lists)
     cases.add("300", t.setOf(t.integer().range(0, 9)), Counted<std::uint8_t>{300, zeros}, hex("02 01 2C") + Octets(300));
     cases.add("without octets", t.sequenceOf(t.null()), Counted<std::uint8_t>{300, zeros}, "02 01 2C");
     cases.add("extensible, in place", flags.size(1, 1).extensible(), Few{2, {true, false}}, "01 02 FF 00");
-    cases.refuseValue("more than there is room for", flags.size(0, 2), Few{3, {}}, 16, "length of value = 3");
-    cases.refuseValue("NULL with a count", flags, Counted<bool>{1, nullptr}, 11, "E0011S");
-    cases.refuse<Few>("above the room", flags.size(1, 1).extensible(), "01 03 00 00 00", 17, "length of value = 3");
-    cases.refuse<Counted<bool>>("nine octets of count", flags, "09 00 00 00 00 00 00 00 00 00", 5, "D0037E");
-    cases.refuse<Counted<std::int32_t>>("names the element", t.sequenceOf(t.integer()), "01 02 01 05 00", 5,
-                                        "check element #2");
+    cases.refuseValue("more than there is room for", flags.size(0, 2), Few{3, {}}, VYR_RC_SIZE_EXCEEDED, "length of value = 3");
+    cases.refuseValue("NULL with a count", flags, Counted<bool>{1, nullptr}, VYR_RC_NULL_IN_INPUT, "E0011S");
+    cases.refuse<Few>("above the room", flags.size(1, 1).extensible(), "01 03 00 00 00", VYR_RC_CONSTRAINT_VIOLATED,
+                      "length of value = 3");
+    cases.refuse<Counted<bool>>("nine octets of count", flags, "09 00 00 00 00 00 00 00 00 00", "D0037E");
+    cases.refuse<Counted<std::int32_t>>("names the element", t.sequenceOf(t.integer()), "01 02 01 05 00", "check element #2");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 
@@ -311,8 +311,8 @@ TEST(Oer, holdsListsToTheirBounds)
     CoderCases cases{"OER"};
     TableBuilder& t = cases.types;
     const Type one = t.sequenceOf(t.boolean()).size(0, 1);
-    cases.refuse<Node<bool>*>("before an element is read", one, "01 02", 17, "length of value = 2");
-    cases.refuse<Counted<bool>>("also behind a pointer", one, "01 02", 17, "length of value = 2");
+    cases.refuse<Node<bool>*>("before an element is read", one, "01 02", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 2");
+    cases.refuse<Counted<bool>>("also behind a pointer", one, "01 02", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 2");
     cases.run();
 }
 
@@ -347,13 +347,16 @@ TEST(Oer, containedValues)
     cases.add("a NULL among others", t.containing(t.octetString(), both), Contained<Pair>{{}, &pair}, "01 FF");
     cases.add("no decoded form", octets, pointingTo<std::uint8_t>("ab"), "02 61 62");
 
-    cases.refuseValue("another size", t.containing(t.octetString().size(3), integer), Number{{}, &five}, 17, "E0063S");
-    cases.refuseValue("other rules", t.containing(t.octetString(), integer, VYR_DER), Number{{}, &five}, 25, "ENCODED BY");
-    cases.refuse<Number>("other rules", t.containing(t.octetString(), integer, VYR_DER), "03 02 01 05", 25, "ENCODED BY");
-    cases.refuse<Number>("octets left", octets, "03 01 05 00", 5, "D0355S");
-    cases.refuse<Number>("too few", octets, "01 01 05", 5, "D0355S");
-    cases.refuse<Number>("unused bits", bits, "03 01 01 04", 5, "D0355S");
-    cases.refuse<Nothing>("05 for nothing", empty, "01 05", 5, "D0037E");
+    cases.refuseValue("another size", t.containing(t.octetString().size(3), integer), Number{{}, &five},
+                      VYR_RC_CONSTRAINT_VIOLATED, "E0063S");
+    cases.refuseValue("other rules", t.containing(t.octetString(), integer, VYR_DER), Number{{}, &five},
+                      VYR_RC_BAD_REPRESENTATION, "ENCODED BY");
+    cases.refuse<Number>("other rules", t.containing(t.octetString(), integer, VYR_DER), "03 02 01 05",
+                         VYR_RC_BAD_REPRESENTATION, "ENCODED BY");
+    cases.refuse<Number>("octets left", octets, "03 01 05 00", "D0355S");
+    cases.refuse<Number>("too few", octets, "01 01 05", "D0355S");
+    cases.refuse<Number>("unused bits", bits, "03 01 01 04", "D0355S");
+    cases.refuse<Nothing>("05 for nothing", empty, "01 05", "D0037E");
     cases.run(NOCONSTRAIN, NOCONSTRAIN);
 }
 

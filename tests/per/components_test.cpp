@@ -60,10 +60,11 @@ TEST(PerSequences, removedPartsKeepTheirBitAndTheirIndex)
                    t.field("other", t.boolean(), &Either::other)});
     cases.add("a component", record, Record{false, true}, both("0 1"));
     cases.add("an alternative", either, Either{3, {true}}, both("10 1"));
-    cases.refuse<Record>("a value for the component", record, both("1 1 1"), 5, "D0121");
-    cases.refuse<Either>("a value for the alternative", either, both("01 1"), 5, "D0121");
-    cases.refuse<Either>("an index beyond the root", either, both("11 1"), 9, "selector: 4");
-    for (const std::uint16_t selector : {0, 2, 4}) cases.refuseValue("no alternative", either, Either{selector}, 9, "E0009");
+    cases.refuse<Record>("a value for the component", record, both("1 1 1"), "D0121");
+    cases.refuse<Either>("a value for the alternative", either, both("01 1"), "D0121");
+    cases.refuse<Either>("an index beyond the root", either, both("11 1"), VYR_RC_BAD_CHOICE_OR_TAG, "selector: 4");
+    for (const std::uint16_t selector : {0, 2, 4})
+        cases.refuseValue("no alternative", either, Either{selector}, VYR_RC_BAD_CHOICE_OR_TAG, "E0009");
     cases.run();
 }
 
@@ -167,10 +168,10 @@ TEST(PerClockTimes, areVisibleStrings)
     cases.add("held as text", utc, static_cast<const char*>("2401021030Z"), visible("2401021030Z"));
     cases.accept("a date alone", generalized, VyrTimeStruct{2024, 1, 2}, visible("20240102"));
     cases.accept("half an hour", generalized, VyrTimeStruct{2024, 1, 2, 10, 30, 0, 0, -60}, visible("2024010210.5-01"));
-    cases.refuse<VyrTimeStruct>("no minutes", utc, visible("240102Z"), 5, "D0037");
-    cases.refuse<VyrTimeStruct>("a day ahead", generalized, visible("20240102103000+2400"), 5, "D0037");
-    cases.refuse<VyrTimeStruct>("32 characters", generalized, visible("20240102103000.0000000000000001Z"), 5, "D0037");
-    cases.refuse<VyrTimeStruct>("no month", generalized, visible("20241302103000Z"), 12, "Month = 13");
+    cases.refuse<VyrTimeStruct>("no minutes", utc, visible("240102Z"), "D0037");
+    cases.refuse<VyrTimeStruct>("a day ahead", generalized, visible("20240102103000+2400"), "D0037");
+    cases.refuse<VyrTimeStruct>("32 characters", generalized, visible("20240102103000.0000000000000001Z"), "D0037");
+    cases.refuse<VyrTimeStruct>("no month", generalized, visible("20241302103000Z"), VYR_RC_TIME_RANGE, "Month = 13");
     cases.run();
 }
 

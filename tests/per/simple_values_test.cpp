@@ -41,14 +41,15 @@ TEST(PerNumbers, takeTheFieldOfTheirRange)
               {aligned("1 10 | xABCDEF 1"), unaligned("1 xABCDEF 1")});
     cases.add("outside a wide root", wide.extensible(), -2, both("1 | x01 xFE"));
 
-    cases.refuseValue("above its range", between<int32_t>(t, integer.range(0, 10)), Between<int32_t>{.value = 11}, 17,
-                      "'value'");
-    cases.refuse<int32_t>("a field beyond the range", integer.range(0, 5), "E0", 17, "value = 7");
-    cases.refuse<int32_t>("a needless zero", integer, "02 00 7F", 5, "D0037");
-    cases.refuse<uint8_t>("too large for its place", integer, "02 01 00", 10, "256");
-    cases.refuse<uint64_t>("negative for an unsigned place", integer, "01 FF", 10, "D0023");
-    cases.refuse<int64_t>("an offset that wraps", integer.range(1, {}), "08 FFFFFFFFFFFFFFFF", 17, "D0062");
-    cases.refuse<int64_t>("nine octets, signed", integer, "09 00FFFFFFFFFFFFFFFF", 10, "length = 9");
+    cases.refuseValue("above its range", between<int32_t>(t, integer.range(0, 10)), Between<int32_t>{.value = 11},
+                      VYR_RC_CONSTRAINT_VIOLATED, "'value'");
+    cases.refuse<int32_t>("a field beyond the range", integer.range(0, 5), "E0", VYR_RC_CONSTRAINT_VIOLATED, "value = 7");
+    cases.refuse<int32_t>("a needless zero", integer, "02 00 7F", "D0037");
+    cases.refuse<uint8_t>("too large for its place", integer, "02 01 00", VYR_RC_LIMIT_EXCEEDED, "256");
+    cases.refuse<uint64_t>("negative for an unsigned place", integer, "01 FF", VYR_RC_LIMIT_EXCEEDED, "D0023");
+    cases.refuse<int64_t>("an offset that wraps", integer.range(1, {}), "08 FFFFFFFFFFFFFFFF", VYR_RC_CONSTRAINT_VIOLATED,
+                          "D0062");
+    cases.refuse<int64_t>("nine octets, signed", integer, "09 00FFFFFFFFFFFFFFFF", VYR_RC_LIMIT_EXCEEDED, "length = 9");
     cases.run();
 }
 
@@ -68,9 +69,10 @@ TEST(PerNumbers, inAWideAlignedRangeTakeTheirShortestForm)
 {
     CoderCases cases{"PER"};
     const Type wide = cases.types.integer().range(0, 0x800000);
-    cases.refuse<int32_t>("a needless zero", wide, aligned("01 | x007F"), 5, "D0037");
-    cases.refuse<int32_t>("beyond the range", wide, aligned("10 | x800001"), 17, "8388609");
-    cases.refuse<int32_t>("more octets than the range has", wide, aligned("11 | x01000000"), 17, "16777216");
+    cases.refuse<int32_t>("a needless zero", wide, aligned("01 | x007F"), "D0037");
+    cases.refuse<int32_t>("beyond the range", wide, aligned("10 | x800001"), VYR_RC_CONSTRAINT_VIOLATED, "8388609");
+    cases.refuse<int32_t>("more octets than the range has", wide, aligned("11 | x01000000"), VYR_RC_CONSTRAINT_VIOLATED,
+                          "16777216");
     cases.run();
 }
 
@@ -90,10 +92,10 @@ TEST(PerNumbers, mayBeHuge)
     cases.add("256 bits, not 256 values", integer.range(0, Number{allOnes}), bytes("\x01\x05"),
               {aligned("00001 | x0105"), unaligned(repeated(30, "00") + "x0105")});
     cases.accept("unsigned 255 from older versions", integer.magnitude(), bytes("\xFF"), "01 FF");
-    cases.refuse<Bytes>("beyond the range", integer.range(0, 5), "E0", 17, "0x07");
-    cases.refuse<Bytes>("needlessly long", integer, "02 FF 80", 5, "D0022");
-    cases.refuse<Bytes>("no octets", integer, "00", 5, "D0037");
-    cases.refuse<Bytes>("4097 octets", integer, both("x9001" + repeated(4097)), 10, "length = 4097");
+    cases.refuse<Bytes>("beyond the range", integer.range(0, 5), "E0", VYR_RC_CONSTRAINT_VIOLATED, "0x07");
+    cases.refuse<Bytes>("needlessly long", integer, "02 FF 80", "D0022");
+    cases.refuse<Bytes>("no octets", integer, "00", "D0037");
+    cases.refuse<Bytes>("4097 octets", integer, both("x9001" + repeated(4097)), VYR_RC_LIMIT_EXCEEDED, "length = 4097");
     cases.run();
 }
 
@@ -109,9 +111,9 @@ TEST(PerNumbers, enumeratorsGoByIndex)
     const Type crowded = t.enumerated({{"stop", 0}, {"go", 5}}, {{"wait", 125}});
     cases.accept("of a newer version, not taken for an addition", crowded, std::int8_t{127}, both("1 0000010"));
     cases.accept("nor for one of the root", crowded, INT32_MAX, both("1 1 | x04 x7FFFFFFA"));
-    cases.refuseValue("none", t.enumerated({{"a", 0}, {"b", 1}}), 2, 17, "ENUMERATED: 2");
-    cases.refuse<int32_t>("an index beyond the root", open, both("0 11"), 17, "ENUMERATED: 3");
-    cases.refuse<int32_t>("an index that wraps", open, both("1 1 | x08 xFFFFFFFFFFFFFFFF"), 10, "D0023");
+    cases.refuseValue("none", t.enumerated({{"a", 0}, {"b", 1}}), 2, VYR_RC_CONSTRAINT_VIOLATED, "ENUMERATED: 2");
+    cases.refuse<int32_t>("an index beyond the root", open, both("0 11"), VYR_RC_CONSTRAINT_VIOLATED, "ENUMERATED: 3");
+    cases.refuse<int32_t>("an index that wraps", open, both("1 1 | x08 xFFFFFFFFFFFFFFFF"), VYR_RC_LIMIT_EXCEEDED, "D0023");
     cases.run();
 }
 
@@ -134,12 +136,14 @@ TEST(PerStrings, arePaddedUnlessShortOrEmpty)
     addBetween(cases, "digits of 12 bits at most", t.numericString().size(0, 3), pointingTo(" 0"), "10 0000 0001");
     addBetween(cases, "digits of 16 bits at most", t.numericString().size(1, 4), pointingTo("9"), "00 | 1010");
 
-    cases.refuseValue("too short", t.octetString().size(2, {}), bytes("a"), 17, "length of value = 1");
-    cases.refuse<Bytes>("a length beyond the range", t.octetString().size(1, 5), "E0 00", 17, "length of value = 8");
-    cases.refuse<Varying<uint8_t, 4>>("no room", t.octetString().size(1, 4).extensible(), both("1 | x05"), 17, "value = 5");
-    cases.refuse<Varying<uint8_t, 4>>("no room for an ANY", t.any(), "05 0102030405", 17, "value = 5");
-    cases.refuse<Bytes>("a long length for a short string", t.octetString(), "80 01 61", 5, "D0037");
-    cases.refuse<Bytes>("a fragment of 80K", t.octetString(), "C5", 5, "D0037");
+    cases.refuseValue("too short", t.octetString().size(2, {}), bytes("a"), VYR_RC_CONSTRAINT_VIOLATED, "length of value = 1");
+    cases.refuse<Bytes>("a length beyond the range", t.octetString().size(1, 5), "E0 00", VYR_RC_CONSTRAINT_VIOLATED,
+                        "length of value = 8");
+    cases.refuse<Varying<uint8_t, 4>>("no room", t.octetString().size(1, 4).extensible(), both("1 | x05"),
+                                      VYR_RC_CONSTRAINT_VIOLATED, "value = 5");
+    cases.refuse<Varying<uint8_t, 4>>("no room for an ANY", t.any(), "05 0102030405", VYR_RC_CONSTRAINT_VIOLATED, "value = 5");
+    cases.refuse<Bytes>("a long length for a short string", t.octetString(), "80 01 61", "D0037");
+    cases.refuse<Bytes>("a fragment of 80K", t.octetString(), "C5", "D0037");
     cases.run();
 }
 
@@ -163,7 +167,7 @@ TEST(PerStrings, loseBlanksThatTheirAlphabetLacks)
     cases.add("two of four", letters.size(1, 4), two, both("01 01"));
     cases.add("none", letters.size(0, 4), none, both("000"));
     cases.add("blanks of the alphabet", withBlank.size(1, 4), two, both("11 01 10 00 00"));
-    cases.refuseValue("fewer than there must be", letters.size(3, 4), two, 17, "bad character: ' '");
+    cases.refuseValue("fewer than there must be", letters.size(3, 4), two, VYR_RC_CONSTRAINT_VIOLATED, "bad character: ' '");
     cases.run();
 }
 
@@ -192,13 +196,14 @@ TEST(PerStrings, charactersGoByTheirAlphabet)
     cases.add("by position, or by value where that fits", t.ia5String().from("ABCDEFGHIJKLMNOPQ"), pointingTo("B"),
               {aligned("x01 x42"), unaligned("x01 00001")});
     cases.add("no bits for the only letter", t.ia5String().from("a"), pointingTo("aaa"), "03");
-    cases.refuseValue("not permitted", t.numericString(), pointingTo("12x"), 17, "E0064");
-    cases.refuseValue("not in the row", greek, Wide{1, U"δ"}, 17, "E0064");
-    cases.refuseValue("no UTF-8", t.utf8String(), pointingTo("\xC3"), 5, "E0120");
-    cases.refuse<Counted<char>>("a position beyond the alphabet", t.numericString(), "01 F0", 17, "D0064");
-    cases.refuse<Wide>("the same across rows", scattered, "01 C0", 17, "D0064");
-    cases.refuse<Counted<char>>("no UTF-8", t.utf8String(), "01 C0", 5, "D0120");
-    cases.refuse<char*>("a NUL in a text", t.ia5String(), "01 00", 5, "D0046");
+    cases.refuseValue("not permitted", t.numericString(), pointingTo("12x"), VYR_RC_CONSTRAINT_VIOLATED, "E0064");
+    cases.refuseValue("not in the row", greek, Wide{1, U"δ"}, VYR_RC_CONSTRAINT_VIOLATED, "E0064");
+    cases.refuseValue("no UTF-8", t.utf8String(), pointingTo("\xC3"), "E0120");
+    cases.refuse<Counted<char>>("a position beyond the alphabet", t.numericString(), "01 F0", VYR_RC_CONSTRAINT_VIOLATED,
+                                "D0064");
+    cases.refuse<Wide>("the same across rows", scattered, "01 C0", VYR_RC_CONSTRAINT_VIOLATED, "D0064");
+    cases.refuse<Counted<char>>("no UTF-8", t.utf8String(), "01 C0", "D0120");
+    cases.refuse<char*>("a NUL in a text", t.ia5String(), "01 00", "D0046");
     cases.run();
 }
 
@@ -232,8 +237,8 @@ TEST(PerStrings, everyCharacterOfARangeIsChecked)
                 std::string& wrong = kept.emplace_back(text);
                 wrong[position] = outside;
                 const std::string what = std::to_string(position) + " of " + std::to_string(length);
-                cases.refuse<Followed>(what, type, encodings(wrong), 17, "D0064");
-                cases.refuseValue(what, type, Followed{pointingTo(wrong), 255}, 17, "E0064");
+                cases.refuse<Followed>(what, type, encodings(wrong), VYR_RC_CONSTRAINT_VIOLATED, "D0064");
+                cases.refuseValue(what, type, Followed{pointingTo(wrong), 255}, VYR_RC_CONSTRAINT_VIOLATED, "E0064");
             }
         }
     }
@@ -281,19 +286,20 @@ TEST(PerIdentifiersAndReals, areTheContentsOctetsOfBer)
     addBetween(cases, "a second arc above 39", t.objectIdentifier(), Arcs32{3, {2, 999, 127}}, "| x03 x88377F");
     addBetween(cases, "28 and 29 bits", t.objectIdentifier(), Arcs32{4, {0, 39, 0xFFFFFFF, 0x10000000}},
                "| x0A x27 xFFFFFF7F x8180808000");
-    cases.refuse<Varying<std::uint16_t, 4, std::uint16_t>>("an arc beyond its field", t.objectIdentifier(), "04 2A 848000", 10,
-                                                           "65536");
+    cases.refuse<Varying<std::uint16_t, 4, std::uint16_t>>("an arc beyond its field", t.objectIdentifier(), "04 2A 848000",
+                                                           VYR_RC_LIMIT_EXCEEDED, "65536");
     addBetween(cases, "a half", t.real(), 0.5, "| x03 x80FF01");
     cases.add("a decimal text", t.real(), static_cast<const char*>("15.E-1"), "07 03 31352E452D31");
-    cases.refuseValue("an arc of 33 bits", t.objectIdentifier(), Arcs{3, {1, 2, uint64_t{1} << 32}}, 10, "IDENTIFIER: 3");
-    cases.refuseValue("contents without octets", t.objectIdentifier(), Bytes{}, 5, "E0037");
-    cases.refuse<Arcs>("one arc too many", t.objectIdentifier(), "03 2A0304", 17, "value = 4");
-    cases.refuse<Arcs>("an arc of 35 bits", t.objectIdentifier(), "06 2A FFFFFFFF7F", 10, "too long: 35");
-    cases.refuse<Arcs>("an arc without end", t.objectIdentifier(), "02 2A 86", 5, "D0037");
-    cases.refuse<double>("an even mantissa", t.real(), "03 800002", 5, "D0037");
-    cases.refuse<double>("zero with a vast exponent", t.real(), "0D 03 304532303030303030303030", 5, "D0043");
-    cases.refuse<double>("beyond the largest", t.real(), "04 81 03FF 03", 5, "D0099");
-    cases.refuse<double>("fragments", t.real(), "C1 80", 5, "D0037");
+    cases.refuseValue("an arc of 33 bits", t.objectIdentifier(), Arcs{3, {1, 2, uint64_t{1} << 32}}, VYR_RC_LIMIT_EXCEEDED,
+                      "IDENTIFIER: 3");
+    cases.refuseValue("contents without octets", t.objectIdentifier(), Bytes{}, "E0037");
+    cases.refuse<Arcs>("one arc too many", t.objectIdentifier(), "03 2A0304", VYR_RC_CONSTRAINT_VIOLATED, "value = 4");
+    cases.refuse<Arcs>("an arc of 35 bits", t.objectIdentifier(), "06 2A FFFFFFFF7F", VYR_RC_LIMIT_EXCEEDED, "too long: 35");
+    cases.refuse<Arcs>("an arc without end", t.objectIdentifier(), "02 2A 86", "D0037");
+    cases.refuse<double>("an even mantissa", t.real(), "03 800002", "D0037");
+    cases.refuse<double>("zero with a vast exponent", t.real(), "0D 03 304532303030303030303030", "D0043");
+    cases.refuse<double>("beyond the largest", t.real(), "04 81 03FF 03", "D0099");
+    cases.refuse<double>("fragments", t.real(), "C1 80", "D0037");
     cases.run();
 }
 

@@ -147,7 +147,7 @@ TEST(PerExamples, aRecordWithAdditionGroups)
          t.more(), t.group({t.field("g", t.numericString().size(3), &Ax::g), t.field("h", t.boolean(), &Ax::h).optional(0x80)}),
          t.more(), t.field("i", t.bmpString(), &Ax::i).optional(0x40), t.field("j", t.printableString(), &Ax::j).optional()});
     cases.add("all additions", ax, Ax{0x80, 253, true, {2, {true}}, "123", true}, {"9E000180 010291A4", "9E000600 040A4690"});
-    cases.refuseValue("half a group", ax, Ax{0x80, 253, true, {2, {true}}, nullptr, true}, 5, "extension group: g");
+    cases.refuseValue("half a group", ax, Ax{0x80, 253, true, {2, {true}}, nullptr, true}, "extension group: g");
     cases.run(0, STRICT_ENCODING_DECODING_RULES);
 }
 

@@ -56,11 +56,11 @@ TEST(PerExtensions, additionsAreOpenTypes)
     cases.add("one without bits", type, Versioned{0xC0, true, true}, both("1 1 0000001 11 | x01 x80 x01 x00"));
     cases.accept("of an older version", type, withFirst, both("1 1 0000000 1 | x01 x80"));
     cases.accept("of a newer version", type, withFirst, both("1 1 0000011 1001 | x01 x80 x02 xABCD"));
-    cases.refuseValue("behind a missing one", type, Versioned{0x40}, 5, "not present: first");
-    cases.refuse<Versioned>("behind a missing one", type, both("1 1 0000001 01 | x01 x00"), 5, "not present: first");
-    cases.refuse<Versioned>("longer than its value", type, both("1 1 0000000 1 | x02 x8000"), 5, "D0037");
-    cases.refuse<Versioned>("shorter than its value", type, both("1 1 0000000 1 | x00 x80"), 5, "'first'");
-    cases.refuse<Versioned>("801 of them", type, both("1 1 1 | x8321"), 10, "additions: 801");
+    cases.refuseValue("behind a missing one", type, Versioned{0x40}, "not present: first");
+    cases.refuse<Versioned>("behind a missing one", type, both("1 1 0000001 01 | x01 x00"), "not present: first");
+    cases.refuse<Versioned>("longer than its value", type, both("1 1 0000000 1 | x02 x8000"), "D0037");
+    cases.refuse<Versioned>("shorter than its value", type, both("1 1 0000000 1 | x00 x80"), "'first'");
+    cases.refuse<Versioned>("801 of them", type, both("1 1 1 | x8321"), VYR_RC_LIMIT_EXCEEDED, "additions: 801");
     cases.run();
 }
 
@@ -78,12 +78,12 @@ TEST(PerExtensions, unknownOnesAreKeptAndWrittenBack)
     cases.add("two of four", type, Versioned{0x80, true, true, 0, &kept},
               both("1 1 0000101 10 0101 | x01 x80 x02 x6162 x01 x63"));
     cases.add("an alternative", either, Either{2, {{70, encodings[0]}}}, both("1 1 | x01 x46 x02 x6162"));
-    cases.refuseValue("fewer encodings than bits", type, Versioned{0x80, true, true, 0, &miscounted}, 5, "E0037");
+    cases.refuseValue("fewer encodings than bits", type, Versioned{0x80, true, true, 0, &miscounted}, "E0037");
 
     // What XML keeps has no index, and would be taken for the first addition.
     const Type newer =
         t.choice<Either>("Newer", {t.more(), t.field("flag", t.boolean(), &Either::flag), t.unknown(&Either::unknown)});
-    cases.refuseValue("an alternative without an index", newer, Either{2, {{0, encodings[0]}}}, 5, "E0037E");
+    cases.refuseValue("an alternative without an index", newer, Either{2, {{0, encodings[0]}}}, "E0037E");
     cases.add("the next alternative", newer, Either{2, {{1, encodings[0]}}}, both("1 0 000001 | x02 x6162"));
     cases.run();
 }
@@ -361,9 +361,9 @@ TEST(PerOpenTypes, holdACompleteEncoding)
     const MessageTypes types{t};
     const Bytes string = pointingTo<uint8_t>("ab");
     cases.add("named by its key", types.message, types.holding(0, &string), both("0 | x03 x026162 1"));
-    cases.refuse<Message>("empty", types.message, both("0 | x00 1"), 5, "D0090");
-    cases.refuse<Message>("a value that goes beyond it", types.message, both("0 | x02 x026162 1"), 5, "D0037");
-    cases.refuseValue("nothing", types.message, Message{}, 5, "E0090");
+    cases.refuse<Message>("empty", types.message, both("0 | x00 1"), "D0090");
+    cases.refuse<Message>("a value that goes beyond it", types.message, both("0 | x02 x026162 1"), "D0037");
+    cases.refuseValue("nothing", types.message, Message{}, "E0090");
 
     uint8_t five = 5;
     const Type small = t.integer().range(0, 7).named("Small").as<uint8_t>();

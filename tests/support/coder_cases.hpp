@@ -5,8 +5,8 @@
 //     cases.add("a range of 256", t.integer().range(0, 255), std::uint8_t{5}, "05");
 //     cases.add("two letters", t.ia5String(), pointingTo("ab"), {"02 61 62", "02 C3 88"});
 //     cases.accept("a length longer than need be", t.octetString(), pointingTo<std::uint8_t>("a"), "80 01 61");
-//     cases.refuse<std::int32_t>("no contents", t.integer(), "00", 5, "D0");
-//     cases.refuseValue("no enumerator", t.enumerated({{"a", 0}}), std::int32_t{7}, 5, "E0");
+//     cases.refuse<std::int32_t>("no contents", t.integer(), "00", "D0");
+//     cases.refuseValue("no enumerator", t.enumerated({{"a", 0}}), std::int32_t{7}, "E0");
 //     cases.run();
 //
 // An encoding is written in hexadecimal, under XML rules as its text, or given as Octets: one for each of the rules, or one for

@@ -40,9 +40,11 @@ TEST(CoderCases, failWhenTheyAreWrong)
     EXPECT_FALSE(fails([](CoderCases& cases, const Type& type) { cases.add("", type, true, "01 01 FF"); }));
     EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.add("", type, true, {"01 01 FF", "01 01 01"}); }));
     EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.accept("", type, true, "01 01 00"); }));
-    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuse<bool>("", type, "01 01 00", 5, ""); }));
-    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuse<bool>("", type, "01 01", 4, "other words"); }));
-    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuseValue("", type, true, 5, ""); }));
+    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuse<bool>("", type, "01 01 00", ""); }));
+    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) {
+        cases.refuse<bool>("", type, "01 01", VYR_RC_INPUT_TOO_SHORT, "other words");
+    }));
+    EXPECT_TRUE(fails([](CoderCases& cases, const Type& type) { cases.refuseValue("", type, true, ""); }));
 }
 
 TEST(CoderCases, sayWhereTheyStand)
@@ -53,8 +55,8 @@ TEST(CoderCases, sayWhereTheyStand)
     };
     isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.add("wrong", type, true, "01 01 01"); });
     isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.accept("wrong", type, true, "01 01 00"); });
-    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuse<bool>("wrong", type, "01 01 00", 5, ""); });
-    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuseValue("wrong", type, true, 5, ""); });
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuse<bool>("wrong", type, "01 01 00", ""); });
+    isNamed(Line::here(), [](CoderCases& cases, const Type& type) { cases.refuseValue("wrong", type, true, ""); });
 }
 
 } // namespace

@@ -17,8 +17,8 @@ TEST(ContainedBits, AreWholeOctetsUnderBerAndOer)
     std::uint8_t five = 5;
     const Type digit = digitIn(cases.types);
     cases.add("a digit", digit, Digit{{}, &five}, {"03 04 00 020105", "03 04 00 020105", "02 00 05"});
-    cases.refuse<Digit>("an octet behind it", digit, {"03 05 00 020105 00", "03 05 00 020105 00", "03 00 05 00"}, 5, "0355S");
-    cases.refuse<Digit>("a bit is missing", digit, {"03 04 01 020104", "03 04 01 020104", "02 01 04"}, 5, "0355S");
+    cases.refuse<Digit>("an octet behind it", digit, {"03 05 00 020105 00", "03 05 00 020105 00", "03 00 05 00"}, "0355S");
+    cases.refuse<Digit>("a bit is missing", digit, {"03 04 01 020104", "03 04 01 020104", "02 01 04"}, "0355S");
     cases.run(AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES);
 }
 
@@ -31,8 +31,8 @@ TEST(ContainedBits, MayBePaddedUnderPer)
     const Type digit = digitIn(t);
     addBetween(cases, "a digit", digit, Digit{{}, &five}, "| x04 0101");
     cases.accept("whole octets", digit, Digit{{}, &five}, both("x08 01010000"));
-    cases.refuse<Digit>("a bit behind it", digit, both("x05 01010"), 5, "0355S");
-    cases.refuse<Digit>("a bit is missing", digit, both("x03 010"), 5, "0355S");
+    cases.refuse<Digit>("a bit behind it", digit, both("x05 01010"), "0355S");
+    cases.refuse<Digit>("a bit is missing", digit, both("x03 010"), "0355S");
     const Type onlyFive = t.containing(t.bitString(), t.integer().range(5, 5).as<std::uint8_t>());
     cases.add("a value without bits", onlyFive, Digit{{}, &five}, both("x00"));
     cases.run(AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES);

@@ -23,25 +23,25 @@ TEST(ExerDecodeSimple, Integers)
     c.accept("a name as an element", named, 5, " <five></five> ");
     c.accept("a name as text", named.text(), 5, "five");
     c.accept("a number in its place", named.text(), 6, " +6 ");
-    c.refuse<int>("leading zeros", number, "007", 5, "0221S");
-    c.refuse<int>("minus zero", number, "-0", 5, "0220S");
-    c.refuse<int>("a plus", number, "+5", 5, "0219S");
-    c.refuse<int>("nothing", number, "", 5, "0155E: Expecting XML value of type 'V'");
-    c.refuse<int>("a letter behind", number, "5x", 5, "0250S: Illegal character in the encoding: 'x'");
-    c.refuse<int>("two numbers", number, "5 6", 5, "0154E");
-    c.refuse<std::int64_t>("2^63", number, "9223372036854775808", 10, "0023E");
-    c.refuse<std::uint64_t>("2^64", number, "18446744073709551616", 10, "0023E");
-    c.refuse<std::uint8_t>("negative", number, "-1", 2, "0076S");
-    c.refuse<std::int8_t>("beyond the field", number, "300", 10, "too long: 300");
-    c.refuse<std::int8_t>("also as text", named.text(), "300", 10, "too long: 300");
-    c.refuse<int>("an unknown name", named.text(), "six", 5, "0215S: The named value is not recognized : 'six'");
+    c.refuse<int>("leading zeros", number, "007", "0221S");
+    c.refuse<int>("minus zero", number, "-0", "0220S");
+    c.refuse<int>("a plus", number, "+5", "0219S");
+    c.refuse<int>("nothing", number, "", "0155E: Expecting XML value of type 'V'");
+    c.refuse<int>("a letter behind", number, "5x", "0250S: Illegal character in the encoding: 'x'");
+    c.refuse<int>("two numbers", number, "5 6", "0154E");
+    c.refuse<std::int64_t>("2^63", number, "9223372036854775808", VYR_RC_LIMIT_EXCEEDED, "0023E");
+    c.refuse<std::uint64_t>("2^64", number, "18446744073709551616", VYR_RC_LIMIT_EXCEEDED, "0023E");
+    c.refuse<std::uint8_t>("negative", number, "-1", VYR_RC_NEGATIVE_UNSIGNED, "0076S");
+    c.refuse<std::int8_t>("beyond the field", number, "300", VYR_RC_LIMIT_EXCEEDED, "too long: 300");
+    c.refuse<std::int8_t>("also as text", named.text(), "300", VYR_RC_LIMIT_EXCEEDED, "too long: 300");
+    c.refuse<int>("an unknown name", named.text(), "six", "0215S: The named value is not recognized : 'six'");
 
     c.accept("room for the sign", number, octets("\x00\xFF", 2), "255");
     c.accept("also when negative", number, octets("\xFF\x80", 2), "-128");
     c.accept("several limbs", number, octets("\x01\0\0\0\0\0\0\0\0\0\0\0\0", 13), "79228162514264337593543950336");
-    c.refuse<OctetString>("huge and negative", number.magnitude(), "-1", 2, "0076S");
-    c.refuse<OctetString>("huge, and only a sign", modified, "+x", 5, "0155E");
-    c.refuse<OctetString>("too huge", number, std::string(9866, '9'), 10, "0144E");
+    c.refuse<OctetString>("huge and negative", number.magnitude(), "-1", VYR_RC_NEGATIVE_UNSIGNED, "0076S");
+    c.refuse<OctetString>("huge, and only a sign", modified, "+x", "0155E");
+    c.refuse<OctetString>("too huge", number, std::string(9866, '9'), VYR_RC_LIMIT_EXCEEDED, "0144E");
     c.run();
 }
 
@@ -52,11 +52,11 @@ TEST(ExerDecodeSimple, EnumeratedBooleanAndNull)
     const Type closed = t.enumerated({{"red", 0}, {"green", 4}}), open = t.enumerated({{"red", 0}}, {{"blue", 9}});
     c.accept("a newer version's identifier", open, INT32_MAX, "<violet/>");
     c.accept("as text", open.text(), INT32_MAX, "violet");
-    c.refuse<int>("no value to stand for it", closed.with(VYR_TYPE_EXTENSIBLE), "<violet/>", 5, "0215S");
-    c.refuse<int>("not extensible", closed, "<violet/>", 5, "0215S");
-    c.refuse<int>("a number without USE-NUMBER", closed, "4", 5, "0155E");
-    c.refuse<int>("no such number", closed.useNumber(), "3", 17, "0071S");
-    c.refuse<std::int64_t>("equal only in 32 bits", closed.useNumber(), "4294967300", 17, "0071S");
+    c.refuse<int>("no value to stand for it", closed.with(VYR_TYPE_EXTENSIBLE), "<violet/>", "0215S");
+    c.refuse<int>("not extensible", closed, "<violet/>", "0215S");
+    c.refuse<int>("a number without USE-NUMBER", closed, "4", "0155E");
+    c.refuse<int>("no such number", closed.useNumber(), "3", VYR_RC_CONSTRAINT_VIOLATED, "0071S");
+    c.refuse<std::int64_t>("equal only in 32 bits", closed.useNumber(), "4294967300", VYR_RC_CONSTRAINT_VIOLATED, "0071S");
 
     c.accept("two tags", t.boolean(), std::uint8_t{1}, "<true> </true>");
     c.accept("a digit", t.boolean().modifiedEncodings(), std::uint8_t{1}, " 1 ");
@@ -65,10 +65,10 @@ TEST(ExerDecodeSimple, EnumeratedBooleanAndNull)
              Named{1, 4}, "<V a='true' b=' green '/>");
     c.accept("words in a list", t.sequenceOf(t.boolean()).list(), c.list<std::uint8_t>({1, 0}), "true false");
     c.accept("identifiers in a list", t.sequenceOf(closed).list(), c.list<int>({4, 4}), "green green");
-    c.refuse<std::uint8_t>("another word", t.boolean().text(), "yes", 5, "0217S");
-    c.refuse<std::uint8_t>("text for an element", t.boolean(), "true", 5, "0155E");
-    c.refuse<std::uint8_t>("content in the element", t.boolean(), "<true>1</true>", 5, "0154E");
-    c.refuse<std::uint8_t>("NULL with text", t.null(), "0", 5, "0155E");
+    c.refuse<std::uint8_t>("another word", t.boolean().text(), "yes", "0217S");
+    c.refuse<std::uint8_t>("text for an element", t.boolean(), "true", "0155E");
+    c.refuse<std::uint8_t>("content in the element", t.boolean(), "<true>1</true>", "0154E");
+    c.refuse<std::uint8_t>("NULL with text", t.null(), "0", "0155E");
     c.run();
 }
 
@@ -86,16 +86,16 @@ TEST(ExerDecodeSimple, Reals)
     c.accept("zero loses its minus", decimal, text("0.0"), "-0.0");
     c.accept("a name for an infinity", modified, text("PLUS_INFINITY"), "INF");
     c.accept("either form: zero is a number", basic, MixedReal{}, "0");
-    c.refuse<double>("no whole digits", basic, ".5", 5, "0155E");
-    c.refuse<double>("a plus", basic, "+1", 5, "0219S");
-    c.refuse<double>("a padded exponent", basic, "1e05", 5, "0245S");
-    c.refuse<double>("a word", basic, "INF", 5, "0244S: INF");
-    c.refuse<double>("an element", modified, "<PLUS-INFINITY/>", 5, "0241S");
-    c.refuse<double>("half an exponent", basic, "1e-", 5, "0155E");
-    c.refuse<double>("too many digits", basic, std::string(256, '1'), 5, "0155E");
-    c.refuse<float>("beyond a float", basic, "1E39", 5, "0099E");
-    c.refuse<char*>("an exponent", decimal, "1E2", 5, "0242S");
-    c.refuse<char*>("no number", decimal, "NaN", 5, "0244S: Plus/minus");
+    c.refuse<double>("no whole digits", basic, ".5", "0155E");
+    c.refuse<double>("a plus", basic, "+1", "0219S");
+    c.refuse<double>("a padded exponent", basic, "1e05", "0245S");
+    c.refuse<double>("a word", basic, "INF", "0244S: INF");
+    c.refuse<double>("an element", modified, "<PLUS-INFINITY/>", "0241S");
+    c.refuse<double>("half an exponent", basic, "1e-", "0155E");
+    c.refuse<double>("too many digits", basic, std::string(256, '1'), "0155E");
+    c.refuse<float>("beyond a float", basic, "1E39", "0099E");
+    c.refuse<char*>("an exponent", decimal, "1E2", "0242S");
+    c.refuse<char*>("no number", decimal, "NaN", "0244S: Plus/minus");
     c.run();
 }
 
@@ -114,14 +114,14 @@ TEST(ExerDecodeSimple, CharacterStrings)
     c.accept("an extensible type is cut between characters", utf8.size(0, 4).extensible(), Four{3, {'a', 'b', 'c'}},
              "abc\xC3\xA9z");
     c.accept("BASE64 in lines", utf8.base64(), pointingTo("ABC\xC3\xA9"), " QUJD\n w6k= ");
-    c.refuse<Four>("beyond the room", ia5, "abcde", 17, "length of value = 5");
-    c.refuse<Text>("beyond an octet", ia5, "&#x100;", 5, "0175E");
-    c.refuse<Counted<std::uint16_t>>("beyond the BMP", t.bmpString(), "&#x10000;", 5, "0175E");
-    c.refuse<char*>("a NUL that would end it", ia5, "a<nul/>b", 5, "0175E");
-    c.refuse<char*>("also in BASE64", utf8.base64(), "QQBC", 5, "0175E");
-    c.refuse<Text>("an overlong character in BASE64", utf8.base64(), "wIA=", 5, "0120S");
-    c.refuse<Text>("an escape in a namespace", ia5, "<bel xmlns='urn:x'/>", 5, "0154E");
-    c.refuse<Text>("no IRI", t.string(35), "ISO", 5, "0334E");
+    c.refuse<Four>("beyond the room", ia5, "abcde", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 5");
+    c.refuse<Text>("beyond an octet", ia5, "&#x100;", "0175E");
+    c.refuse<Counted<std::uint16_t>>("beyond the BMP", t.bmpString(), "&#x10000;", "0175E");
+    c.refuse<char*>("a NUL that would end it", ia5, "a<nul/>b", "0175E");
+    c.refuse<char*>("also in BASE64", utf8.base64(), "QQBC", "0175E");
+    c.refuse<Text>("an overlong character in BASE64", utf8.base64(), "wIA=", "0120S");
+    c.refuse<Text>("an escape in a namespace", ia5, "<bel xmlns='urn:x'/>", "0154E");
+    c.refuse<Text>("no IRI", t.string(35), "ISO", "0334E");
     c.run();
 }
 
@@ -137,7 +137,7 @@ TEST(ExerDecodeSimple, AFixedArrayIsNeverOverrun)
     TableBuilder& t = c.types;
     const Type type = t.sequence<Padded>("V", {t.field("text", t.ia5String().padded(), &Padded::text)});
     c.accept("filled with spaces", type, Padded{{'a', 'b', ' ', ' '}}, "<text>ab</text>");
-    c.refuse<Padded>("too long", type, "<text>abcdefgh</text>", 17, "length of value = 8");
+    c.refuse<Padded>("too long", type, "<text>abcdefgh</text>", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 8");
     c.run(NOCONSTRAIN);
 }
 
@@ -152,19 +152,20 @@ TEST(ExerDecodeSimple, BitsAndOctets)
     c.accept("names as words", named.text(), bits("\x90", 4), "b a");
     c.accept("filled up to the least size", named.size(8, 16), bits("\x80", 8), "<a/>");
     c.accept("zeros beyond the room", named, std::uint8_t{0x90}, "1001000000");
-    c.refuse<std::uint8_t>("a one beyond the room", named, "1001000001", 17, "length of value = 10");
-    c.refuse<Varying<std::uint8_t, 2>>("beyond a size inside an octet", named.size(0, 10), "00000000001", 17,
-                                       "length of value = 11");
-    c.refuse<OctetString>("an unknown name", named, "<c/>", 5, "0215S");
-    c.refuse<OctetString>("names without a table", t.bitString(), "<a/>", 5, "0216S");
-    c.refuse<OctetString>("no bit", t.bitString(), "102", 5, "0250S");
+    c.refuse<std::uint8_t>("a one beyond the room", named, "1001000001", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 10");
+    c.refuse<Varying<std::uint8_t, 2>>("beyond a size inside an octet", named.size(0, 10), "00000000001",
+                                       VYR_RC_CONSTRAINT_VIOLATED, "length of value = 11");
+    c.refuse<OctetString>("an unknown name", named, "<c/>", "0215S");
+    c.refuse<OctetString>("names without a table", t.bitString(), "<a/>", "0216S");
+    c.refuse<OctetString>("no bit", t.bitString(), "102", "0250S");
 
     c.accept("digits of both cases, apart", t.octetString(), octets("\x0A\x1B", 2), "0a 1\nB");
-    c.refuse<OctetString>("half an octet", t.octetString(), "0A1", 5, "0037E");
-    c.refuse<Varying<std::uint8_t, 2>>("beyond the room", t.octetString(), "0102030", 17, "length of value = 4");
-    c.refuse<OctetString>("text behind the pad marks", base64, "QQ==QkM=", 5, "0250S");
-    for (const char* const broken : {"QQ=A", "=QUJ", "Q", "QU:D"}) c.refuse<OctetString>(broken, base64, broken, 5, "0224S");
-    c.refuse<Counted<OctetString>>("a space in an item", t.sequenceOf(base64).list(), "QU JD", 5, "0222S");
+    c.refuse<OctetString>("half an octet", t.octetString(), "0A1", "0037E");
+    c.refuse<Varying<std::uint8_t, 2>>("beyond the room", t.octetString(), "0102030", VYR_RC_CONSTRAINT_VIOLATED,
+                                       "length of value = 4");
+    c.refuse<OctetString>("text behind the pad marks", base64, "QQ==QkM=", "0250S");
+    for (const char* const broken : {"QQ=A", "=QUJ", "Q", "QU:D"}) c.refuse<OctetString>(broken, base64, broken, "0224S");
+    c.refuse<Counted<OctetString>>("a space in an item", t.sequenceOf(base64).list(), "QU JD", "0222S");
     c.run();
 }
 
@@ -178,20 +179,20 @@ TEST(ExerDecodeSimple, IdentifiersAndTimes)
     c.accept("a letter", oid, Arcs{4, {0, 0, 20, 35}}, "itu-t.recommendation.t.35");
     c.accept("a great second arc", oid, octets("\x88\x37", 2), "2.999");
     c.accept("no letter, held encoded", oid, octets("\0\x1B", 2), "0.0.27");
-    c.refuse<Arcs>("one arc", oid, "1", 103, "IDENTIFIER: 0");
-    c.refuse<Arcs>("a second arc of 40", oid, "1.40", 103, "IDENTIFIER: 1");
-    c.refuse<Arcs>("no letter", oid, "0.0.0", 103, "IDENTIFIER: 2");
-    c.refuse<Arcs>("two hyphens", oid, "itu--t.1", 103, "IDENTIFIER: 0");
-    c.refuse<Arcs>("an unknown name", oid, "1.nobody", 5, "0155E");
-    c.refuse<Arcs>("a full stop at the end", oid, "1.2.", 5, "0155E");
-    c.refuse<Arcs>("too many", oid, "1.2.3.4.5", 17, "length of value = 5");
-    c.refuse<Arcs>("too wide", oid, "1.2.65536", 10, "0025E");
-    c.refuse<OctetString>("the first two would wrap", oid, "2.18446744073709551615", 10, "0023E");
+    c.refuse<Arcs>("one arc", oid, "1", VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 0");
+    c.refuse<Arcs>("a second arc of 40", oid, "1.40", VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 1");
+    c.refuse<Arcs>("no letter", oid, "0.0.0", VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 2");
+    c.refuse<Arcs>("two hyphens", oid, "itu--t.1", VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 0");
+    c.refuse<Arcs>("an unknown name", oid, "1.nobody", "0155E");
+    c.refuse<Arcs>("a full stop at the end", oid, "1.2.", "0155E");
+    c.refuse<Arcs>("too many", oid, "1.2.3.4.5", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 5");
+    c.refuse<Arcs>("too wide", oid, "1.2.65536", VYR_RC_LIMIT_EXCEEDED, "0025E");
+    c.refuse<OctetString>("the first two would wrap", oid, "2.18446744073709551615", VYR_RC_LIMIT_EXCEEDED, "0023E");
 
-    c.refuse<VyrTimeStruct>("a month", t.generalizedTime(), "20241301000000Z", 12, "Month = 13");
-    c.refuse<VyrTimeStruct>("more behind it", t.utcTime(), "2402291030Zx", 5, "0155E");
-    c.refuse<VyrTimeStruct>("too long", t.generalizedTime(), std::string(65, '1'), 10, "0227S");
-    c.refuse<char*>("as text", t.generalizedTime(), "20241301000000Z", 12, "Month = 13");
+    c.refuse<VyrTimeStruct>("a month", t.generalizedTime(), "20241301000000Z", VYR_RC_TIME_RANGE, "Month = 13");
+    c.refuse<VyrTimeStruct>("more behind it", t.utcTime(), "2402291030Zx", "0155E");
+    c.refuse<VyrTimeStruct>("too long", t.generalizedTime(), std::string(65, '1'), VYR_RC_LIMIT_EXCEEDED, "0227S");
+    c.refuse<char*>("as text", t.generalizedTime(), "20241301000000Z", VYR_RC_TIME_RANGE, "Month = 13");
     c.accept("without the white space", t.date(), text("2024-02-29"), "\n 2024-02-29\n");
     c.run();
 }

@@ -61,18 +61,18 @@ TEST_P(ExerDecodeStructured, SequenceAndSet)
     const Type sequence = pair<int, int>(t, number, number);
     const Type set = t.set<Two>("S", {t.field("a", number, &Two::a), t.field("b", number, &Two::b)});
     c.accept("any order in a SET", set, Two{1, 2}, "<b>2</b> <a>1</a>");
-    c.refuse<Two>("not in a SEQUENCE", sequence, "<b>2</b><a>1</a>", 5, "any component identifier: 'b'");
-    c.refuse<Two>("one is missing", sequence, "<a>1</a>", 5, "0049E: Field omitted: b; check PDU");
-    c.refuse<Two>("one comes twice", sequence, "<a>1</a><a>1</a>", 5, "0048E: Field repeated: a");
-    c.refuse<Two>("also in a SET", set, "<b>1</b><b>1</b>", 5, "0048E: Field repeated: b");
-    c.refuse<Two>("one too many", sequence, "<a>1</a><b>2</b><c/>", 5, "'c'; check the data after field 'b'");
-    c.refuse<Two>("also in a SET", set, "<a>1</a><b>2</b><c/>", 5, "0154E");
-    c.refuse<Two>("text between them", sequence, "<a>1</a>x<b>2</b>", 5, "0214S");
-    c.refuse<Two>("another namespace", sequence, "<a xmlns='urn:x'>1</a><b>2</b>", 5, "0157E");
-    c.refuse<Two>("a wrong end tag", sequence, "<a>1</b>", 5, "0153E");
-    c.refuse<Two>("where it is", sequence, "<a>1</a>\n<b>x</b>", 5,
+    c.refuse<Two>("not in a SEQUENCE", sequence, "<b>2</b><a>1</a>", "any component identifier: 'b'");
+    c.refuse<Two>("one is missing", sequence, "<a>1</a>", "0049E: Field omitted: b; check PDU");
+    c.refuse<Two>("one comes twice", sequence, "<a>1</a><a>1</a>", "0048E: Field repeated: a");
+    c.refuse<Two>("also in a SET", set, "<b>1</b><b>1</b>", "0048E: Field repeated: b");
+    c.refuse<Two>("one too many", sequence, "<a>1</a><b>2</b><c/>", "'c'; check the data after field 'b'");
+    c.refuse<Two>("also in a SET", set, "<a>1</a><b>2</b><c/>", "0154E");
+    c.refuse<Two>("text between them", sequence, "<a>1</a>x<b>2</b>", "0214S");
+    c.refuse<Two>("another namespace", sequence, "<a xmlns='urn:x'>1</a><b>2</b>", "0157E");
+    c.refuse<Two>("a wrong end tag", sequence, "<a>1</b>", "0153E");
+    c.refuse<Two>("where it is", sequence, "<a>1</a>\n<b>x</b>",
                   "field 'b' (type: INTEGER) of PDU #2 'V' at line 2 position 4");
-    c.refuse<Two>("another root", sequence, "<Value/>", 5, "0151E");
+    c.refuse<Two>("another root", sequence, "<Value/>", "0151E");
     c.run();
 }
 
@@ -81,33 +81,33 @@ TEST_P(ExerDecodeStructured, Attributes)
     const Type both = pair<int, int>(t, number.attribute(), number.attribute().inNamespace("urn:n", "n"));
     c.accept("any order, any prefix", both, Two{1, 2}, "<V x:b=' 2 ' xmlns:x='urn:n' a='&#49;'/>");
     c.accept("a hint for validators", both, Two{1, 2}, withXsi + " xsi:schemaLocation='a b' xmlns:x='urn:n' x:b='2' a='1'/>");
-    c.refuse<Two>("without its namespace", both, "<V a='1' b='2'/>", 5, "0229S: Unknown attribute : 'b'");
-    c.refuse<Two>("twice", both, "<V xmlns:x='urn:n' xmlns:y='urn:n' x:b='1' y:b='2'/>", 5, "0218S");
-    c.refuse<Two>("more in the value", both, "<V a='5 x'/>", 5, "0225S");
-    c.refuse<int>("on a simple value", number, "<V a='1'>5</V>", 5, "0229S");
+    c.refuse<Two>("without its namespace", both, "<V a='1' b='2'/>", "0229S: Unknown attribute : 'b'");
+    c.refuse<Two>("twice", both, "<V xmlns:x='urn:n' xmlns:y='urn:n' x:b='1' y:b='2'/>", "0218S");
+    c.refuse<Two>("more in the value", both, "<V a='5 x'/>", "0225S");
+    c.refuse<int>("on a simple value", number, "<V a='1'>5</V>", "0229S");
 
     using Named = Pair<QName, int>;
     c.accept("a QName has the prefixes of its own tag, not of the first child",
              pair<QName, int>(t, qname(t).attribute(), number), Named{{text("urn:outer"), text("x")}, 1},
              "<V a='p:x' xmlns:p='urn:outer'><b xmlns:p='urn:inner'>1</b></V>");
-    c.refuse<QName>("an undeclared prefix", qname(t), "p:x", 5, "0193S");
-    c.refuse<QName>("two names", qname(t), "x y", 5, "0250S");
-    c.refuse<QName>("no name", qname(t), "", 5, "0049E: Field omitted: name");
+    c.refuse<QName>("an undeclared prefix", qname(t), "p:x", "0193S");
+    c.refuse<QName>("two names", qname(t), "x y", "0250S");
+    c.refuse<QName>("no name", qname(t), "", "0049E: Field omitted: name");
 
     using Others = Pair<int, Counted<Text>>;
     const Type others =
         pair<int, Counted<Text>>(t, number.attribute(), t.sequenceOf(utf8).anyAttributes(Namespaces::except({"urn:n"})));
     c.accept("ANY-ATTRIBUTES", others, Others{1, c.list({pointingTo("urn:x p=\"&lt;\""), pointingTo("q='\"'")})},
              "<V xmlns:x='urn:x' x:p='&lt;' a='1' q='\"'/>");
-    c.refuse<Others>("of an excluded namespace", others, "<V a='1' xmlns:n='urn:n' n:p=''/>", 5, "0229S");
-    c.refuse<Others>("repeated", others, "<V a='1' q='1' q='2'/>", 5, "0218S");
+    c.refuse<Others>("of an excluded namespace", others, "<V a='1' xmlns:n='urn:n' n:p=''/>", "0229S");
+    c.refuse<Others>("repeated", others, "<V a='1' q='1' q='2'/>", "0218S");
 
     const Type nil = nillable<int>(t, number);
     c.accept("nil with an end tag", nil, Nillable<int>{1}, withXsi + " a='1' xsi:nil=' 1 '></V>");
     c.accept("not nil", nil, Nillable<int>{1, c.keep(5)}, withXsi + " a='1' xsi:nil='false'>5</V>");
-    c.refuse<Nillable<int>>("nil with content", nil, withXsi + " a='1' xsi:nil='true'>5</V>", 5, "0154E");
-    c.refuse<Nillable<int>>("neither", nil, withXsi + " a='1' xsi:nil='yes'/>", 5, "0228S");
-    c.refuse<int>("nil without USE-NIL", number, withXsi + " xsi:nil='true'>5</V>", 5, "0251S");
+    c.refuse<Nillable<int>>("nil with content", nil, withXsi + " a='1' xsi:nil='true'>5</V>", "0154E");
+    c.refuse<Nillable<int>>("neither", nil, withXsi + " a='1' xsi:nil='yes'/>", "0228S");
+    c.refuse<int>("nil without USE-NIL", number, withXsi + " xsi:nil='true'>5</V>", "0251S");
     c.run();
 }
 
@@ -122,9 +122,9 @@ TEST_P(ExerDecodeStructured, NewerVersionsAreKept)
     c.accept("with the namespaces in force", growing,
              Growing{1, two, two, two, c.keep(UnknownAdditions{{2, c.keep<std::uint8_t>(0xFF)}, kept})},
              "<V xmlns:x='urn:x?a&amp;b' x:n='3'><a>1</a><b>2</b><c>2</c><d>2</d><e f='1' g='2'><x:y/></e></V>");
-    c.refuse<Growing>("before a component of the root", growing, "<e/><a>1</a>", 5, "0157E");
-    c.refuse<Growing>("an addition is missing", growing, "<a>1</a><c>2</c><d>2</d>", 5, "0088E");
-    c.refuse<Growing>("half a group", growing, "<a>1</a><b>2</b><c>2</c>", 5, "0095E");
+    c.refuse<Growing>("before a component of the root", growing, "<e/><a>1</a>", "0157E");
+    c.refuse<Growing>("an addition is missing", growing, "<a>1</a><c>2</c><d>2</d>", "0088E");
+    c.refuse<Growing>("half a group", growing, "<a>1</a><b>2</b><c>2</c>", "0095E");
 
     const Type open = t.choice<Open>("O", {t.field("x", number, &Open::x), t.more(), t.unknown(&Open::unknown)});
     c.accept("an alternative", open, Open{.choice = 2, .unknown = {0, pointingTo<std::uint8_t>("<y>1</y>")}}, " <y>1</y> ");
@@ -140,24 +140,24 @@ TEST_P(ExerDecodeStructured, AComponentInAnotherPlaceIsNoAddition)
     const Type growing = t.sequence<Both>("G").fields(fields).with(VYR_TYPE_EXTENSIBLE);
     c.accept("additions", growing, Both{c.keep(1), c.keep(2)}, "<a>1</a><b>2</b><new><a/></new><new/>");
     for (const char* const late : {"<b>2</b><a>1</a>", "<new/><a>1</a>", "<a>1</a><new/><b>2</b>", "<b>2</b><new/><a>1</a>"})
-        c.refuse<Both>(late, growing, late, 5, "0157E");
-    c.refuse<Both>("again", growing, "<a>1</a><a>9</a>", 5, "0048E: Field repeated: a");
-    c.refuse<Both>("again at the end", growing, "<a>1</a><b>2</b><a>9</a>", 5, "0048E: Field repeated: a");
+        c.refuse<Both>(late, growing, late, "0157E");
+    c.refuse<Both>("again", growing, "<a>1</a><a>9</a>", "0048E: Field repeated: a");
+    c.refuse<Both>("again at the end", growing, "<a>1</a><b>2</b><a>9</a>", "0048E: Field repeated: a");
 
     using Items = Pair<Counted<int>, int*>;
     const Type items = t.sequence<Items>("I", {t.field("a", t.sequenceOf(number, "n").untagged(), &Items::a),
                                                t.field("b", number, &Items::b).optional(), t.more()});
-    c.refuse<Items>("an item of an UNTAGGED list", items, "<n>1</n><b>2</b><n>3</n>", 5, "0157E: ");
+    c.refuse<Items>("an item of an UNTAGGED list", items, "<n>1</n><b>2</b><n>3</n>", "0157E: ");
 
     using Choice = Either<int, int>;
     const Type open = t.choice<Choice>("C", {t.field("x", number, &Choice::x), t.field("y", number, &Choice::y), t.more()});
-    c.refuse<Choice>("an alternative behind an unknown one", open, "<new/><x>1</x>", 5, "0154E");
+    c.refuse<Choice>("an alternative behind an unknown one", open, "<new/><x>1</x>", "0154E");
     c.run();
 }
 
 TEST_P(ExerDecodeStructured, UnknownXmlIsSkippedOnRequest)
 {
-    c.refuse<Two>("no component", pair<int, int>(t, number, number), "<a>1</a><z/><b>2</b><a>9</a>", 5, "0048E");
+    c.refuse<Two>("no component", pair<int, int>(t, number, number), "<a>1</a><z/><b>2</b><a>9</a>", "0048E");
     c.accept("anywhere", pair<int, int>(t, number, number), Two{1, 2},
              "<V z='1'><z/><a y='2'>1</a><z><b>9</b></z>text<b>2</b><z/></V>");
     c.run(VYR_SKIP_UNKNOWN_XML);
@@ -170,16 +170,16 @@ TEST_P(ExerDecodeStructured, Lists)
     const Type numbers = t.sequenceOf(number, "n");
     c.accept("words", t.sequenceOf(number).list(), c.list({1, 2, 3}), "\n1 2  3\t");
     c.accept("bare items", t.sequenceOf(t.boolean()), c.list<std::uint8_t>({1, 0}), " <true/> <false></false> ");
-    c.refuse<Numbers>("another name", numbers, "<n>1</n><m>2</m>", 5, "identifier: 'm'; check the data after element 'n'");
-    c.refuse<Counted<std::uint8_t>>("also of a later NULL", t.sequenceOf(t.null()), "<NULL/><m/>", 5, "0157E");
-    c.refuse<Room>("beyond the room", numbers, "<n>1</n><n>2</n><n>3</n>", 17, "components = 3");
+    c.refuse<Numbers>("another name", numbers, "<n>1</n><m>2</m>", "identifier: 'm'; check the data after element 'n'");
+    c.refuse<Counted<std::uint8_t>>("also of a later NULL", t.sequenceOf(t.null()), "<NULL/><m/>", "0157E");
+    c.refuse<Room>("beyond the room", numbers, "<n>1</n><n>2</n><n>3</n>", VYR_RC_CONSTRAINT_VIOLATED, "components = 3");
     c.accept("an UNTAGGED list that is full leaves the rest", pair<Room, int>(t, numbers.untagged(), number.xmlName("n")),
              Pair<Room, int>{{2, {1, 2}}, 3}, "<n>1</n><n>2</n><n>3</n>");
 
     using Maybe = Pair<int*, int*>;
     const Type maybe =
         t.sequence<Maybe>("M", {t.field("a", number, &Maybe::a).optional(), t.field("b", number, &Maybe::b).optional()});
-    c.refuse<Counted<Maybe>>("items that take nothing would never end", t.sequenceOf(maybe.untagged()), "<a>1</a><z/>", 5,
+    c.refuse<Counted<Maybe>>("items that take nothing would never end", t.sequenceOf(maybe.untagged()), "<a>1</a><z/>",
                              "0157E");
     c.run();
 }
@@ -189,20 +189,20 @@ TEST_P(ExerDecodeStructured, Choices)
     using Choice = Either<int, Text>;
     const auto of = [](const char* words) { return secondOf<int>(pointingTo(words)); };
     const Type choice = either<int, Text>(t, number, utf8);
-    c.refuse<Choice>("nothing", choice, " ", 5, "0149E");
-    c.refuse<Choice>("text", choice, "5", 5, "0214S");
-    c.refuse<Choice>("no such alternative", choice, "<z/>", 5, "0157E");
+    c.refuse<Choice>("nothing", choice, " ", "0149E");
+    c.refuse<Choice>("text", choice, "5", "0214S");
+    c.refuse<Choice>("no such alternative", choice, "<z/>", "0157E");
 
     c.accept("by type", choice.useType(), of("5"), withXsi + " xsi:type=' y '>5</V>");
     c.accept("an unknown type is the first, and may have more", choice.useType(), firstOf<int, Text>(5),
              withXsi + " xsi:type='z' more='1'>5<more/></V>");
-    c.refuse<Choice>("two type names", choice.useType(), withXsi + " xsi:type='x y'>5</V>", 5, "0225S");
+    c.refuse<Choice>("two type names", choice.useType(), withXsi + " xsi:type='x y'>5</V>", "0225S");
 
     c.accept("the first that fits", choice.useUnion(), firstOf<int, Text>(5), " 5 ");
     c.accept("all of the text", choice.useUnion(), of("5 6"), "5 6");
     c.accept("in a LIST", t.sequenceOf(choice.useUnion()).list(), c.list({of("5x"), firstOf<int, Text>(6)}), "5x 6");
-    c.refuse<Choice>("an unknown type in a union", choice.useUnion(), withXsi + " xsi:type='z'>5</V>", 5, "0252S");
-    c.refuse<Either<int, double>>("none fits", either<int, double>(t, number, t.real()).useUnion(), "5x", 5, "0325E");
+    c.refuse<Choice>("an unknown type in a union", choice.useUnion(), withXsi + " xsi:type='z'>5</V>", "0252S");
+    c.refuse<Either<int, double>>("none fits", either<int, double>(t, number, t.real()).useUnion(), "5x", "0325E");
     c.run();
 }
 
@@ -216,8 +216,7 @@ TEST_P(ExerDecodeStructured, ATypeNameIsResolvedInItsOwnElement)
     const std::string start = withXsi + " a='1' xsi:type='p:y'";
     c.accept("the child has the prefix for another namespace", nil, value,
              start + " xmlns:p='urn:y'><a xmlns:p='urn:other'>2</a><b>3</b></V>");
-    c.refuse<Nillable<Choice>>("only the child has the prefix", nil, start + "><a xmlns:p='urn:y'>2</a><b>3</b></V>", 5,
-                               "'p:y'");
+    c.refuse<Nillable<Choice>>("only the child has the prefix", nil, start + "><a xmlns:p='urn:y'>2</a><b>3</b></V>", "'p:y'");
     c.run();
 }
 
@@ -250,7 +249,7 @@ TEST_P(ExerDecodeStructured, AFailedAttemptLeavesNothing)
     c.accept("the first fits", mixed, Mixed{texts, c.keep(First{pointingTo("x"), 5})}, "one<a>x</a>two<b>5</b>three");
     c.accept("the second", mixed, Mixed{texts, nullptr, c.keep(Second{pointingTo("x"), pointingTo("y")})},
              "one<a>x</a>two<b>y</b>three");
-    c.refuse<Mixed>("the last one's fault is told", mixed, "<a>x</a>", 5, "Field omitted: b; check field 'second'");
+    c.refuse<Mixed>("the last one's fault is told", mixed, "<a>x</a>", "Field omitted: b; check field 'second'");
 
     // The contents are decoded by a call of their own, which fails after it has allocated.
     const Type contents = t.sequenceOf(utf8).named("Texts").as<Counted<Text>>();
@@ -271,13 +270,13 @@ TEST_P(ExerDecodeStructured, AnyElement)
     const std::string document = "<V xmlns:o='urn:o'><a>1</a>" + element + "</V>";
     c.accept("rebuilt", pair<int, Text>(t, number, any),
              Holder{1, pointingTo(R"(<x:e xmlns:x="urn:x" xmlns:o="urn:o" a="1" b="2">t</x:e>)")}, document);
-    c.refuse<Holder>("of another namespace", pair<int, Text>(t, number, any), "<a>1</a><e/>", 5, "0157E");
+    c.refuse<Holder>("of another namespace", pair<int, Text>(t, number, any), "<a>1</a><e/>", "0157E");
     c.refuse<Pair<int, Room>>("no room for the tags", pair<int, Room>(t, number, utf8.anyElement()), "<a>1</a><long></long>",
-                              17, "value = 13");
-    c.refuse<Pair<int, Room>>("none for the content", pair<int, Room>(t, number, utf8.anyElement()), "<a>1</a><e>1234</e>", 1,
-                              "0199S");
+                              VYR_RC_CONSTRAINT_VIOLATED, "value = 13");
+    c.refuse<Pair<int, Room>>("none for the content", pair<int, Room>(t, number, utf8.anyElement()), "<a>1</a><e>1234</e>",
+                              VYR_RC_BUFFER_TOO_SMALL, "0199S");
     c.refuse<Pair<int, char*>>("a NUL in it", pair<int, char*>(t, number, utf8.anyElement()),
-                               std::string{"<a>1</a><e>\0</e>", 16}, 5, "0175E");
+                               std::string{"<a>1</a><e>\0</e>", 16}, "0175E");
     c.run();
 }
 
@@ -309,8 +308,8 @@ TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
              "<V xmlns:p='urn:i'><b><p:Inner>hi</p:Inner></b><a>7</a></V>");
     c.accept("in BASE64", keyed(t.openType().base64(), true), decoded,
              "<a>7</a><b>PElubmVyIHhtbG5zPSd1cm46aSc+aGk8L0lubmVyPg==</b>");
-    c.refuse<Keyed>("another PDU", keyed(t.openType(), true), "<a>7</a><b><Other/></b>", 5, "0151E");
-    c.refuse<Keyed>("nothing", keyed(t.openType(), false), "<b/><a>7</a>", 5, "0090E");
+    c.refuse<Keyed>("another PDU", keyed(t.openType(), true), "<a>7</a><b><Other/></b>", "0151E");
+    c.refuse<Keyed>("nothing", keyed(t.openType(), false), "<b/><a>7</a>", "0090E");
 
     const Contained<Text> contained{{}, c.keep(pointingTo("hi"))};
     c.accept("contents as XML", t.containing(t.octetString(), inner), contained, "\n<Inner xmlns='urn:i'>hi</Inner>\n");
@@ -325,7 +324,7 @@ TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
                                                             pair<Contained<Text>, Text>(t, ber, utf8).xmlName("i")),
              Tried{.choice = 2, .y = {contained, pointingTo("x")}}, "<i><a>0C026869</a><b>x</b></i>");
     c.refuse<Contained<Text>>("too long for the string", t.containing(t.bitString().size(0, 64).with(VYR_TYPE_TRUNCATE), inner),
-                              "<Inner xmlns='urn:i'/>", 16, "length of value = 176");
+                              "<Inner xmlns='urn:i'/>", VYR_RC_SIZE_EXCEEDED, "length of value = 176");
     c.run(AUTOMATIC_ENCDEC);
 }
 
@@ -335,7 +334,7 @@ TEST_P(ExerDecodeStructured, StrictDecodingRefusesWhatFollowsThePduInBase64)
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES);
     const Type small = number.named("N").as<int>(), open = t.openType().base64().constrained(holds(small));
     c.accept("white space", open, VyrOpenTypeValue{t.requirePdu(small), 0, nullptr, c.keep(5)}, "PE4+NTwvTj4KIA==");
-    c.refuse<VyrOpenTypeValue>("text", open, "PE4+NTwvTj5tb3Jl", 5, "0355S");
+    c.refuse<VyrOpenTypeValue>("text", open, "PE4+NTwvTj5tb3Jl", "0355S");
     c.run(AUTOMATIC_ENCDEC | STRICT_ENCODING_DECODING_RULES);
 }
 

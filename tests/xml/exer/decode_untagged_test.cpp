@@ -33,7 +33,7 @@ TEST_P(ExerDecodeUntagged, ComponentsOfASetWithOneNameAreTriedInTurn)
     const Type mixed = set<int, Text>(number.xmlName("n"), utf8.xmlName("n"));
     c.accept("the first fits", mixed, Mixed{1, pointingTo("2")}, "<n>1</n><n>2</n>");
     c.accept("the second", mixed, Mixed{2, pointingTo("x")}, "<n>x</n><n>2</n>");
-    c.refuse<Mixed>("the one that is left doesn't", mixed, "<n>x</n><n>y</n>", 5, "field 'a'");
+    c.refuse<Mixed>("the one that is left doesn't", mixed, "<n>x</n><n>y</n>", "field 'a'");
     c.run();
 }
 
@@ -43,7 +43,7 @@ TEST_P(ExerDecodeUntagged, ASetEndsAtAnElementThatIsNotItsOwn)
     const Type inner = t.set<Inner>("I", {t.field("x", number, &Inner::a), t.field("y", number, &Inner::b).optional()});
     const Type outer = pair<Inner, int>(t, inner.untagged(), number);
     c.accept("UNTAGGED", outer, Pair<Inner, int>{{1}, 2}, "<x>1</x><b>2</b>");
-    c.refuse<Two>("with an element of its own", set<int, int>(number, number), "<a>1</a><z/><b>2</b>", 5, "identifier: 'z'");
+    c.refuse<Two>("with an element of its own", set<int, int>(number, number), "<a>1</a><z/><b>2</b>", "identifier: 'z'");
     const Type growing = t.set<Two>("G", {t.field("a", number, &Two::a), t.field("b", number, &Two::b), t.more()});
     c.accept("unless it is extensible", growing, Two{1, 2}, "<z><a>9</a></z><b>2</b><a>1</a><z/>");
     c.run();
@@ -67,7 +67,7 @@ TEST_P(ExerDecodeUntagged, AnExtensibleValueLeavesTheElementsOfOthers)
         c.accept("any element", pair<Inner, Text>(t, inner.untagged(), utf8.anyElement()), Wild{{1}, pointingTo("<z></z>")},
                  "<x>1</x><z></z>");
         c.accept("an unknown one, since an addition is missing", outer.with(VYR_TYPE_EXTENSIBLE), Outer{{1}}, "<x>1</x><new/>");
-        c.refuse<Outer>("no component comes twice", outer, "<x>1</x><b>2</b><x>3</x>", 5, "");
+        c.refuse<Outer>("no component comes twice", outer, "<x>1</x><b>2</b><x>3</x>", "");
     }
     c.run();
 }
@@ -167,7 +167,7 @@ TEST_P(ExerDecodeUntagged, AnEmptyElementHasOneOrTwoTags)
     for (const std::string end : {"/>", "></V>"}) {
         c.accept("OPTIONAL content", content, Content{7}, "<V a='7'" + end);
         c.accept("a DEFAULT-FOR-EMPTY", holder.defaultForEmpty(five), five, "<V" + end);
-        c.refuse<Contained<int>>("no contents", holder, "<V" + end, 5, "");
+        c.refuse<Contained<int>>("no contents", holder, "<V" + end, "");
     }
     c.run();
 }

@@ -42,10 +42,10 @@ void namespaces(Documents& d)
     d.add("in the order of the table, escaped", t.sequenceOf(choice), d.list({secondOf<int>(1), firstOf<int, int>(2)}),
           R"(<V xmlns:a="urn:a" xmlns:b="urn:b?x&amp;y"><b:y>1</b:y><a:x>2</a:x></V>)");
     d.refuse("the search for namespaces does not trust a count", t.sequenceOf(inA).size(0, 2),
-             Counted<int*>{INT32_MAX, d.keep(d.keep(1))}, 16, "length of value = 2147483647");
+             Counted<int*>{INT32_MAX, d.keep(d.keep(1))}, VYR_RC_SIZE_EXCEEDED, "length of value = 2147483647");
     auto* const circle = d.keep(Node<int>{});
     circle->next = circle;
-    d.refuse("nor nodes", t.sequenceOf(inA).size(0, 2), circle, 16, "length of value = 3");
+    d.refuse("nor nodes", t.sequenceOf(inA).size(0, 2), circle, VYR_RC_SIZE_EXCEEDED, "length of value = 3");
     d.add("generated prefixes are none of the table's", t.sequenceOf(qname(t)).list(),
           d.list<QName>({{"urn:x", "n"}, {"urn:y", "n"}}), R"(<V xmlns:ns0="urn:x" xmlns:ns2="urn:y">ns0:n ns2:n</V>)");
     d.addPair("xml needs no declaration", t.utf8String().attribute().xmlName("lang").inNamespace(xmlNamespace), +"de",
@@ -134,12 +134,11 @@ void qnames(Documents& d)
           R"(<V xmlns:ns0="urn:y" xmlns:ns1="urn:z">ns0:m ns1:k ns0:m</V>)");
     d.add("a union", either<int, QName>(t, t.integer(), name).useUnion(), secondOf<int>(y),
           R"(<E xmlns:ns0="urn:y">ns0:m</E>)");
-    d.refuse("a count above the bound", t.sequenceOf(name).size(0, 2).list(), Counted<QName>{INT32_MAX, d.keep(y)}, 16,
-             "length of value = 2147483647");
+    d.refuse("a count above the bound", t.sequenceOf(name).size(0, 2).list(), Counted<QName>{INT32_MAX, d.keep(y)},
+             VYR_RC_SIZE_EXCEEDED, "length of value = 2147483647");
     for (const char* const uri : {"", "a b", "\"><x", "http://www.w3.org/2000/xmlns/"})
-        d.refuse(uri, name, QName{uri, "n"}, 5, "0231S");
-    d.refuse("a bad name", name, QName{nullptr, "a:b"}, 5,
-             "0233S: Wrong unprefixed name encountered : 'a:b'; check field 'name'");
+        d.refuse(uri, name, QName{uri, "n"}, "0231S");
+    d.refuse("a bad name", name, QName{nullptr, "a:b"}, "0233S: Wrong unprefixed name encountered : 'a:b'; check field 'name'");
 }
 
 void anyAttributes(Documents& d)
@@ -160,35 +159,35 @@ void anyAttributes(Documents& d)
     t.exer().namespaces = {{"urn:a", "p"}};
     d.add("a prefix of the table", open(Namespaces::from({"urn:a", ""})), with({R"(urn:a b="2")"}),
           R"(<P a="1" xmlns:p="urn:a" p:b="2"/>)");
-    d.refuse("not FROM", open(Namespaces::from({"urn:a"})), with({R"(b="2")"}), 5, "0230S");
-    d.refuse("EXCEPT", open(Namespaces::except({"urn:a"})), with({R"(urn:a b="2")"}), 5,
+    d.refuse("not FROM", open(Namespaces::from({"urn:a"})), with({R"(b="2")"}), "0230S");
+    d.refuse("EXCEPT", open(Namespaces::except({"urn:a"})), with({R"(urn:a b="2")"}),
              "0230S: Invalid URI value encountered : 'urn:a'");
-    d.refuse("no URI", open(Namespaces::except({"urn:a"})), with({R"(%zz b="2")"}), 5, "0231S");
-    d.refuse("twice", open(), with({R"(urn:x b="2")", R"(urn:x b="3")"}), 5, "0218S: The name of attribute is repeated : 'b'");
-    d.refuse("the name of a component", open(), with({R"(a="2")"}), 5, "0218S");
+    d.refuse("no URI", open(Namespaces::except({"urn:a"})), with({R"(%zz b="2")"}), "0231S");
+    d.refuse("twice", open(), with({R"(urn:x b="2")", R"(urn:x b="3")"}), "0218S: The name of attribute is repeated : 'b'");
+    d.refuse("the name of a component", open(), with({R"(a="2")"}), "0218S");
     using Maybe = Pair<int*, Counted<Text>>;
     const Type texts = t.sequenceOf(t.utf8String()).anyAttributes();
     for (const bool isFirst : {true, false}) {
         const Type maybe = t.sequence<Maybe>("M");
         const Field id = t.field("id", t.integer().attribute(), &Maybe::a).optional(), any = t.field("any", texts, &Maybe::b);
         isFirst ? maybe.fields({id, any}) : maybe.fields({any, id});
-        d.refuse("that of one that is absent", maybe, Maybe{nullptr, d.texts({R"(id="2")"})}, 5, "0218S");
+        d.refuse("that of one that is absent", maybe, Maybe{nullptr, d.texts({R"(id="2")"})}, "0218S");
     }
-    d.refuse("a declaration", open(), with({R"(xmlns="urn:x")"}), 5, "0233S");
-    d.refuse("a prefix", open(), with({R"(p:b="2")"}), 5, "0233S");
+    d.refuse("a declaration", open(), with({R"(xmlns="urn:x")"}), "0233S");
+    d.refuse("a prefix", open(), with({R"(p:b="2")"}), "0233S");
     for (const char* const text :
          {"", "b", "b=2", "=\"2\"", "b=\"2", "b=\"2\" c", "b='2' c='3'", "u v b=\"2\"", "b=\"<\"", "b=\"a&b\"", "b=\"\a\""})
-        d.refuse(text, open(), with({text}), 5, "0247S");
+        d.refuse(text, open(), with({text}), "0247S");
 
     d.add("references and UTF-8", open(), with({"b=\"&#9;&#x10FFFF;\xC3\xA9\""}), "<P a=\"1\" b=\"&#9;&#x10FFFF;\xC3\xA9\"/>");
     for (const char* const text : {"b='\xC0\xA7'", "b='\xED\xA0\x80'", "b='\xEF\xBF\xBF'", "b='&#;'", "b='&#1;'", "b='&#x4G;'",
                                    "b='&#4294967361;'", "b='&\";'"})
-        d.refuse(text, open(), with({text}), 5, "0247S");
+        d.refuse(text, open(), with({text}), "0247S");
 
     using Wide = Counted<char16_t>;
     d.refusePair("wide characters are not let into the tag", t.integer().attribute(), 1,
-                 t.sequenceOf(t.bmpString()).anyAttributes(), d.list({Wide{d.list<char16_t>({' ', 'x', '=', '\'', '\''})}}), 25,
-                 "0002S");
+                 t.sequenceOf(t.bmpString()).anyAttributes(), d.list({Wide{d.list<char16_t>({' ', 'x', '=', '\'', '\''})}}),
+                 VYR_RC_BAD_REPRESENTATION, "0002S");
     d.add("not the table's prefix",
           pair<int, Counted<Text>>(t, t.integer().attribute(),
                                    t.sequenceOf(t.utf8String()).anyAttributes().withExerFlags(0, VYR_EXER_FRESH_PREFIXES)),
@@ -204,9 +203,9 @@ void anyElements(Documents& d)
     d.add("items", t.sequenceOf(any), d.texts({"<x/>", "<y>1</y>"}), "<V><x/><y>1</y></V>");
     d.add("the root", any, +"<x/>", "<x/>");
     for (const char* const text : {"", "x", "<x>", "<x></y>", "<x></xy>", "<x/><y/>", "</V><V>", "<x/> "})
-        d.refuse(text, any, text, 5, "0256S");
-    d.refuse("a reserved prefix", any, +"<XMLa:x/>", 5, "0232S: Wrong prefix value encountered : 'XMLa'");
-    d.refuse("no name", any, +"<1/>", 5, "0233S");
+        d.refuse(text, any, text, "0256S");
+    d.refuse("a reserved prefix", any, +"<XMLa:x/>", "0232S: Wrong prefix value encountered : 'XMLa'");
+    d.refuse("no name", any, +"<1/>", "0233S");
 }
 
 namespace {
@@ -242,10 +241,10 @@ void extensions(Documents& d)
     int* const two = d.keep(2);
     d.add("the first version", growing, Growing{1}, R"(<G a="1"/>)");
     d.add("the third", growing, Growing{1, two, two}, R"(<G a="1"><b>2</b><c>2</c></G>)");
-    d.refuse("without the second", growing, Growing{1, nullptr, two}, 5, "0088E: Mandatory extension field is not present: b");
-    d.refuse("half a group", growing, Growing{1, two, nullptr, two}, 5,
+    d.refuse("without the second", growing, Growing{1, nullptr, two}, "0088E: Mandatory extension field is not present: b");
+    d.refuse("half a group", growing, Growing{1, two, nullptr, two},
              "0095E: Mandatory field is not present in extension group: c");
-    d.refusePair("also when UNTAGGED", growing.untagged(), Growing{1, nullptr, two}, number, 1, 5, "0088E");
+    d.refusePair("also when UNTAGGED", growing.untagged(), Growing{1, nullptr, two}, number, 1, "0088E");
 
     const auto kept = [&](std::initializer_list<std::string_view> texts) {
         const Counted<Text> list = d.texts(texts);
@@ -255,8 +254,8 @@ void extensions(Documents& d)
     };
     d.addOneWay("kept attributes and elements", growing, kept({R"(urn:x n="3")", "<e>4</e>"}),
                 R"(<G a="1" xmlns:ns0="urn:x" ns0:n="3"><b>2</b><c>2</c><e>4</e></G>)");
-    d.refuse("a kept attribute that repeats one", growing, kept({R"(a="3")"}), 5, "0218S");
-    d.refuse("kept octets of other rules", growing, kept({"\x80\x01\x05"}), 5, "0247S");
+    d.refuse("a kept attribute that repeats one", growing, kept({R"(a="3")"}), "0218S");
+    d.refuse("kept octets of other rules", growing, kept({"\x80\x01\x05"}), "0247S");
 
     const Type choice =
         t.choice<GrowingChoice>("C", {t.field("x", number, &GrowingChoice::x), t.more(), t.unknown(&GrowingChoice::unknown)});
@@ -289,11 +288,11 @@ void openTypes(Documents& d)
     d.addOneWay("even in an attribute", pair<VyrOpenTypeValue, int>(t, t.openType().base64().attribute(), t.integer()),
                 Pair<VyrOpenTypeValue, int>{{t.requirePdu(plain), 0, nullptr, five}, 1},
                 R"(<P a="PFBsYWluPjU8L1BsYWluPg=="><b>1</b></P>)");
-    d.refuse("neither", t.openType(), VyrOpenTypeValue{}, 5, "0090E");
-    d.refuse("no ANY", t.any(), OctetString{}, 5, "0089E");
-    d.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, five}, 5, "0142E");
-    d.refuse("a wrong one", t.openType(), VyrOpenTypeValue{999, 0, nullptr, five}, 3, "0003S");
-    d.refusePair("XML in an attribute", t.openType().attribute(), stored("<x a=\"1\"/>"), t.integer(), 1, 5, "0175E");
+    d.refuse("neither", t.openType(), VyrOpenTypeValue{}, "0090E");
+    d.refuse("no ANY", t.any(), OctetString{}, "0089E");
+    d.refuse("no PDU number", t.openType(), VyrOpenTypeValue{0, 0, nullptr, five}, "0142E");
+    d.refuse("a wrong one", t.openType(), VyrOpenTypeValue{999, 0, nullptr, five}, VYR_RC_BAD_PDU_NUMBER, "0003S");
+    d.refusePair("XML in an attribute", t.openType().attribute(), stored("<x a=\"1\"/>"), t.integer(), 1, "0175E");
 
     using Deferring = Pair<VyrOpenTypeValue, int>;
     const Type deferring = pair<VyrOpenTypeValue, int>(t, t.deferred(plain), t.integer());
@@ -303,9 +302,8 @@ void openTypes(Documents& d)
     const Type octets = t.octetString();
     const Contained<int> decoded{{}, five};
     d.addOneWay("CONTAINING", t.containing(octets, inner), decoded, R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
-    d.refuse("no item of a LIST", t.sequenceOf(t.containing(octets, inner)).list(), d.list({decoded}), 5, "0175E");
-    d.refuse("nor an open type", t.sequenceOf(t.openType()).list(), d.list({VyrOpenTypeValue{pdu, 0, nullptr, five}}), 5,
-             "0175E");
+    d.refuse("no item of a LIST", t.sequenceOf(t.containing(octets, inner)).list(), d.list({decoded}), "0175E");
+    d.refuse("nor an open type", t.sequenceOf(t.openType()).list(), d.list({VyrOpenTypeValue{pdu, 0, nullptr, five}}), "0175E");
     d.addOneWay("ENCODED BY", t.containing(octets, plain, VYR_DER), decoded, "<V>020105</V>");
     d.addOneWay("in BASE64", t.containing(octets.base64(), plain, VYR_DER), decoded, "<V>AgEF</V>");
     d.addOneWay("encoded already", t.containing(octets, plain, VYR_DER),
@@ -315,8 +313,10 @@ void openTypes(Documents& d)
     d.addOneWay("the default is compared as an encoding", withDefault, decoded, "<V></V>");
     d.addOneWay("another value", withDefault, Contained<int>{{}, d.keep(6)}, "<V>020106</V>");
     d.addOneWay("contents that just fit", t.containing(octets.size(0, 16), plain), decoded, "<V><Plain>5</Plain></V>");
-    d.refuse("contents that don't", t.containing(octets.size(0, 15), plain), decoded, 16, "length of value = 16");
-    d.refuse("an encoding that doesn't", t.containing(octets.size(0, 2), plain, VYR_DER), decoded, 16, "length of value = 3");
+    d.refuse("contents that don't", t.containing(octets.size(0, 15), plain), decoded, VYR_RC_SIZE_EXCEEDED,
+             "length of value = 16");
+    d.refuse("an encoding that doesn't", t.containing(octets.size(0, 2), plain, VYR_DER), decoded, VYR_RC_SIZE_EXCEEDED,
+             "length of value = 3");
 }
 
 } // namespace vyr::test::documents

@@ -21,7 +21,7 @@ void numbers(Documents& d)
     d.add("the least INTEGER", t.integer(), INT64_MIN, "<V>-9223372036854775808</V>");
     d.add("the greatest without sign", t.integer(), UINT64_MAX, "<V>18446744073709551615</V>");
     d.add("a huge one", t.integer(), octets("\x01\0\0\0\0\0\0\0\0"sv), "<V>18446744073709551616</V>");
-    d.refuse("a huge one without octets", t.integer(), OctetString{}, 5, "0037E");
+    d.refuse("a huge one without octets", t.integer(), OctetString{}, "0037E");
     d.add("NULL", t.null(), char{}, "<V/>");
 
     const Type named = t.integer().names({{"low", -1}, {"high", 9}});
@@ -34,8 +34,8 @@ void numbers(Documents& d)
     d.add("ENUMERATED", colour, 5, "<V><green/></V>");
     d.add("TEXT AS", colour.text({{"green", "R&G"}}), 5, "<V>R&amp;G</V>");
     d.add("USE-NUMBER", colour.useNumber(), 5u, "<V>5</V>");
-    d.refuse("no enumerator", colour, 4, 17, "0071S: Value not among the ENUMERATED: 4");
-    d.refuse("no enumerator as a number", colour.useNumber(), 4, 17, "0071S");
+    d.refuse("no enumerator", colour, 4, VYR_RC_CONSTRAINT_VIOLATED, "0071S: Value not among the ENUMERATED: 4");
+    d.refuse("no enumerator as a number", colour.useNumber(), 4, VYR_RC_CONSTRAINT_VIOLATED, "0071S");
     const Type growing = t.enumerated({{"a", 0}}, {{"b", 1}});
     d.add("an addition", growing, 1, "<V><b/></V>");
     d.addOneWay("an unknown addition", growing, 7, "<V><unknown/></V>");
@@ -57,7 +57,7 @@ void numbers(Documents& d)
     d.addOneWay("in an empty element", commented(t.null()), char{}, "<!--a--><V><?b?><!--c--></V><!--d-->");
     d.add("NAME", t.integer().xmlName("n-1"), 1, "<n-1>1</n-1>");
     d.add("a root element is never UNTAGGED", t.integer().untagged(), 1, "<V>1</V>");
-    d.refuse("a NULL pointer", t.integer(), static_cast<int*>(nullptr), 11, "0011S");
+    d.refuse("a NULL pointer", t.integer(), static_cast<int*>(nullptr), VYR_RC_NULL_IN_INPUT, "0011S");
 }
 
 void enumeratorPositions(Documents& d)
@@ -68,7 +68,7 @@ void enumeratorPositions(Documents& d)
     d.add("by number", level.useNumber(), 1, "<V>0</V>");
     d.add("a number with a sign in a value without", level.useNumber(), 0u, "<V>-3</V>");
     d.add("an addition", t.enumerated({{"a", 4}}, {{"b", 9}}).useNumber(), 1, "<V>9</V>");
-    d.refuse("no such position", level.useNumber(), 3, 17, "0071S");
+    d.refuse("no such position", level.useNumber(), 3, VYR_RC_CONSTRAINT_VIOLATED, "0071S");
 }
 
 void reals(Documents& d)
@@ -88,25 +88,26 @@ void reals(Documents& d)
     d.addOneWay("which modified encodings allow", modified, +"+12.50", "<V>+12.50</V>");
     d.add("a special text", modified, +"MINUS_INFINITY", "<V>-INF</V>");
     d.addOneWay("DECIMAL", decimal, +"1.25E3", "<V>1250</V>");
-    d.refuse("DECIMAL minus zero", decimal, +"-0.0", 5, "0243S");
-    d.refuse("DECIMAL infinity", decimal, +"PLUS_INFINITY", 5, "0244S");
+    d.refuse("DECIMAL minus zero", decimal, +"-0.0", "0243S");
+    d.refuse("DECIMAL infinity", decimal, +"PLUS_INFINITY", "0244S");
     const std::string zeros(254, '0');
     d.addOneWay("a great exponent", decimal, +"1E1099", "<V>1" + std::string(1099, '0') + "</V>");
-    d.refuse("one that takes gigabytes of zeros", decimal, +"1E2147483000", 10, "0021E: Exponent too long: 2147483000");
-    d.refuse("one that takes as many before the first digit", decimal, +"-1E-2147483000", 10, "0021E");
+    d.refuse("one that takes gigabytes of zeros", decimal, +"1E2147483000", VYR_RC_LIMIT_EXCEEDED,
+             "0021E: Exponent too long: 2147483000");
+    d.refuse("one that takes as many before the first digit", decimal, +"-1E-2147483000", VYR_RC_LIMIT_EXCEEDED, "0021E");
     d.add("DECIMAL as a double", decimal, -12.5, "<V>-12.5</V>");
     d.add("in modified encodings", decimal.modifiedEncodings(), 1E15, "<V>1000000000000000</V>");
     d.add("as a float", decimal, 0.001f, "<V>0.001</V>");
     d.add("with the most digits that are read", decimal, 1E254, "<V>1" + zeros + "</V>");
     d.add("with more", decimal, -1E254, "<V>-1.0E254</V>");
     d.addOneWay("as minus zero", decimal, -0.0, "<V>0</V>");
-    d.refuse("as infinity", decimal.modifiedEncodings(), HUGE_VAL, 5, "0244S");
+    d.refuse("as infinity", decimal.modifiedEncodings(), HUGE_VAL, "0244S");
 
     d.addOneWay("mixed, the number", modified, MixedReal{0, {.number = 2.5}}, "<V>2.5</V>");
     d.addOneWay("mixed, DECIMAL", decimal, MixedReal{0, {.number = 12.5}}, "<V>12.5</V>");
     d.addOneWay("mixed, the text", decimal, MixedReal{1, {.text = const_cast<char*>("25E-1")}}, "<V>2.5</V>");
-    d.refuse("mixed, neither", normal, MixedReal{2}, 5, "0092E");
-    d.refuse("mixed, no text", normal, MixedReal{1, {.text = nullptr}}, 11, "0011S");
+    d.refuse("mixed, neither", normal, MixedReal{2}, "0092E");
+    d.refuse("mixed, no text", normal, MixedReal{1, {.text = nullptr}}, VYR_RC_NULL_IN_INPUT, "0011S");
 }
 
 void characters(Documents& d)
@@ -120,12 +121,13 @@ void characters(Documents& d)
     d.add("in place", ia5, Varying<char, 4>{2, "ab"}, "<V>ab</V>");
     d.add("Latin-1", t.string(20), +"\xE9", "<V>\xC3\xA9</V>");
     d.add("wide", t.bmpString(), d.list<char16_t>({u'<', 0x20AC}), "<V>&lt;\xE2\x82\xAC</V>");
-    d.refuse("beyond Unicode", t.universalString(), d.list<char32_t>({0x110000}), 5, "0175E");
-    d.refuse("overlong UTF-8", utf8, +"\xC0\xBC", 5, "0120S");
-    d.refuse("a surrogate", utf8, +"\xED\xA0\x80", 5, "0175E");
-    d.refuse("a length without characters", utf8, Text{3, nullptr}, 11, "0011S");
-    d.refuse("more than fits", ia5, Varying<char, 4>{5, "abc"}, 16, "0016S: Size constraint exceeded, length of value = 5");
-    d.refuse("more than SIZE", ia5.size(0, 2), +"abc", 16, "0016S");
+    d.refuse("beyond Unicode", t.universalString(), d.list<char32_t>({0x110000}), "0175E");
+    d.refuse("overlong UTF-8", utf8, +"\xC0\xBC", "0120S");
+    d.refuse("a surrogate", utf8, +"\xED\xA0\x80", "0175E");
+    d.refuse("a length without characters", utf8, Text{3, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
+    d.refuse("more than fits", ia5, Varying<char, 4>{5, "abc"}, VYR_RC_SIZE_EXCEEDED,
+             "0016S: Size constraint exceeded, length of value = 5");
+    d.refuse("more than SIZE", ia5.size(0, 2), +"abc", VYR_RC_SIZE_EXCEEDED, "0016S");
     d.add("an extensible SIZE", ia5.size(0, 2).extensible(), pointingTo("abc"), "<V>abc</V>");
 
     struct Padded
@@ -141,10 +143,10 @@ void characters(Documents& d)
     d.add("of wide characters", t.bmpString().base64(), d.list<char16_t>({0x20AC}), "<V>4oKs</V>");
 
     d.add("COLLAPSE", utf8.whitespaceCollapse(), +"a b c", "<V>a b c</V>");
-    for (const char* const text : {" a", "a ", "a  b"}) d.refuse(text, utf8.whitespaceCollapse(), text, 5, "0249S");
-    d.refuse("wide, with a last space", t.bmpString().whitespaceCollapse(), d.list<char16_t>({0x2020, u' '}), 5, "0249S");
+    for (const char* const text : {" a", "a ", "a  b"}) d.refuse(text, utf8.whitespaceCollapse(), text, "0249S");
+    d.refuse("wide, with a last space", t.bmpString().whitespaceCollapse(), d.list<char16_t>({0x2020, u' '}), "0249S");
     d.add("REPLACE", utf8.whitespaceReplace(), +" a  ", "<V> a  </V>");
-    d.refuse("REPLACE and a TAB", utf8.whitespaceReplace(), +"a\tb", 5, "0175E");
+    d.refuse("REPLACE and a TAB", utf8.whitespaceReplace(), +"a\tb", "0175E");
 }
 
 void bitsAndOctets(Documents& d)
@@ -153,11 +155,11 @@ void bitsAndOctets(Documents& d)
     d.add("hexadecimal", t.octetString(), octets("\x01\xAB\x03\x04\x05"), "<V>01AB030405</V>");
     d.add("BASE64", t.octetString().base64(), Varying<std::uint8_t, 4>{2, {0xFB, 0xFF}}, "<V>+/8=</V>");
     d.add("no octets", t.octetString(), OctetString{}, "<V/>");
-    d.refuse("a length without octets", t.octetString(), OctetString{1, nullptr}, 11, "0011S");
+    d.refuse("a length without octets", t.octetString(), OctetString{1, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
 
     d.add("bits", t.bitString(), bits(10, "\xA5\xFF"), "<V>1010010111</V>");
     d.add("in an integer", t.bitString().size(12), std::uint16_t{0x8010}, "<V>100000000001</V>");
-    d.refuse("a length without bits", t.bitString(), OctetString{1, nullptr}, 11, "0011S");
+    d.refuse("a length without bits", t.bitString(), OctetString{1, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
 
     const Type named = t.bitString().names({{"read", 0}, {"write", 2}});
     d.add("named bits lose their last zeros", named, bits(8, "\xA0"), "<V>101</V>");
@@ -176,16 +178,16 @@ void identifiersAndTimes(Documents& d)
     d.add("linked arcs", oid, d.keep(Node<std::uint32_t>{d.keep(Node<std::uint32_t>{nullptr, 2}), 1}), "<V>1.2</V>");
     d.add("encoded", oid, octets("\x2A\x86\x48"), "<V>1.2.840</V>");
     d.add("relative", t.relativeOid(), octets("\x2A\x86\x48"), "<V>42.840</V>");
-    d.refuse("no arcs", oid, Arcs{}, 103, "0010S");
-    d.refuse("a bad second arc", oid, Arcs{2, {0, 40}}, 103, "0010S: Bad OBJECT IDENTIFIER: 1");
-    d.refuse("a count without arcs", oid, Counted<std::uint32_t, std::uint16_t>{2, nullptr}, 11, "0011S");
+    d.refuse("no arcs", oid, Arcs{}, VYR_RC_OID_TOO_LARGE, "0010S");
+    d.refuse("a bad second arc", oid, Arcs{2, {0, 40}}, VYR_RC_OID_TOO_LARGE, "0010S: Bad OBJECT IDENTIFIER: 1");
+    d.refuse("a count without arcs", oid, Counted<std::uint32_t, std::uint16_t>{2, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
     d.add("an IRI", t.string(35), +"/ISO/Member-Body", "<V>/ISO/Member-Body</V>");
-    d.refuse("an IRI that is not absolute", t.string(35), +"ISO", 5, "E0");
+    d.refuse("an IRI that is not absolute", t.string(35), +"ISO", "E0");
 
     const VyrTimeStruct time{.year = 2024, .month = 2, .day = 29, .hour = 10, .minute = 30, .second = 5, .utc = 1};
     d.add("a time", t.generalizedTime(), time, "<V>20240229103005Z</V>");
     d.add("as text", t.utcTime(), +"240229103005Z", "<V>240229103005Z</V>");
-    d.refuse("a month too many", t.utcTime(), +"241329103005Z", 12, "E0");
+    d.refuse("a month too many", t.utcTime(), +"241329103005Z", VYR_RC_TIME_RANGE, "E0");
     d.add("a date", t.date(), +"2024-02-29", "<V>2024-02-29</V>");
 }
 

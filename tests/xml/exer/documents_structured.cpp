@@ -25,11 +25,12 @@ void attributes(Documents& d)
               R"(<P a="&lt;&amp;&quot;'&#x9;&#xA;&#xD;" b=""/>)");
     d.addPair("a LIST and octets", t.sequenceOf(number).list().attribute(), d.list({1, 2}), t.octetString().attribute(),
               pointingTo<std::uint8_t>("12345"), R"(<P a="1 2" b="3132333435"/>)");
-    d.refusePair("a control character", number, 1, text.attribute(), +"\a", 5,
+    d.refusePair("a control character", number, 1, text.attribute(), +"\a",
                  "0175E: Illegal character in XML character string: {0,0,0,7}; check field 'b'");
-    d.refusePair("a value that is an element", number, 1, t.real().attribute(), HUGE_VAL, 5, "0175E");
+    d.refusePair("a value that is an element", number, 1, t.real().attribute(), HUGE_VAL, "0175E");
     d.addPair("a REAL that is none", number, 1, t.real().attribute(), 0.0, R"(<P b="0"><a>1</a></P>)");
-    d.refusePair("a NULL pointer", number.attribute(), static_cast<int*>(nullptr), number, 1, 11, "check field 'a'");
+    d.refusePair("a NULL pointer", number.attribute(), static_cast<int*>(nullptr), number, 1, VYR_RC_NULL_IN_INPUT,
+                 "check field 'a'");
 
     using Maybe = Pair<int*, int*>;
     const Type maybe = t.set<Maybe>("M", {t.field("a", number.attribute().implicitTag(0), &Maybe::a).optional(),
@@ -68,15 +69,15 @@ void lists(Documents& d)
 
     const Type words = t.sequenceOf(t.utf8String()).list();
     d.add("words", words, d.texts({"a", "<b>"}), "<V>a &lt;b&gt;</V>");
-    d.refuse("a word with a space", words, d.texts({"a", "b c"}), 5,
+    d.refuse("a word with a space", words, d.texts({"a", "b c"}),
              "0238S: Whitespaces are not allowed in LIST value encoding; check element #2");
-    d.refuse("an empty word", words, d.texts({""}), 5, "0237S");
+    d.refuse("an empty word", words, d.texts({""}), "0237S");
     d.add("identifiers", t.sequenceOf(t.boolean()).list(), d.list<std::uint8_t>({1, 0}), "<V>true false</V>");
-    d.refuse("an element", t.sequenceOf(t.real()).list(), d.list({1.5, -HUGE_VAL}), 5, "0175E");
-    d.refuse("stored XML", t.sequenceOf(t.any()).list(), d.list({pointingTo<std::uint8_t>("<x/>")}), 5, "0175E");
-    d.refuse("a count without elements", numbers, Counted<int>{2, nullptr}, 11, "0011S");
-    d.refuse("more than fit", numbers, Varying<int, 3>{4}, 16, "length of value = 4");
-    d.refuse("more nodes than SIZE", numbers.size(0, 1), first, 16, "length of value = 2");
+    d.refuse("an element", t.sequenceOf(t.real()).list(), d.list({1.5, -HUGE_VAL}), "0175E");
+    d.refuse("stored XML", t.sequenceOf(t.any()).list(), d.list({pointingTo<std::uint8_t>("<x/>")}), "0175E");
+    d.refuse("a count without elements", numbers, Counted<int>{2, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
+    d.refuse("more than fit", numbers, Varying<int, 3>{4}, VYR_RC_SIZE_EXCEEDED, "length of value = 4");
+    d.refuse("more nodes than SIZE", numbers.size(0, 1), first, VYR_RC_SIZE_EXCEEDED, "length of value = 2");
 }
 
 void untagged(Documents& d)
@@ -85,8 +86,9 @@ void untagged(Documents& d)
     const Type number = t.integer(), text = t.utf8String();
     d.addPair("character content", number.attribute(), 1, text.untagged(), +"a<", R"(<P a="1">a&lt;</P>)");
     d.addPair("that is empty", number.attribute(), 1, text.untagged(), +"", R"(<P a="1"/>)");
-    d.refusePair("without control characters", number.attribute(), 1, text.untagged(), +"\a", 5, "0175E");
-    d.refusePair("an identifier can't be", number.attribute(), 1, t.objectIdentifier().untagged(), OctetString{}, 103, "0010S");
+    d.refusePair("without control characters", number.attribute(), 1, text.untagged(), +"\a", "0175E");
+    d.refusePair("an identifier can't be", number.attribute(), 1, t.objectIdentifier().untagged(), OctetString{},
+                 VYR_RC_OID_TOO_LARGE, "0010S");
 
     const Type items = t.sequenceOf(number, "i").untagged();
     d.addPair("a list", items, d.list({1, 2}), number, 3, "<P><i>1</i><i>2</i><b>3</b></P>");
@@ -96,7 +98,7 @@ void untagged(Documents& d)
     d.addPair("a CHOICE", choice.untagged(), firstOf<int, Counted<int>>(1), number, 2, "<P><x>1</x><b>2</b></P>");
     d.add("an alternative", choice, secondOf<int>(d.list({1})), "<E><i>1</i></E>");
     d.add("an alternative that is nothing", choice, secondOf<int>(Counted<int>{}), "<E/>");
-    d.refusePair("no alternative", number, 1, choice, Either<int, Counted<int>>{3}, 9,
+    d.refusePair("no alternative", number, 1, choice, Either<int, Counted<int>>{3}, VYR_RC_BAD_CHOICE_OR_TAG,
                  "0009S: Out-of-range CHOICE selector: 3; check field 'b'");
 
     using Point = Pair<int, int>;
@@ -111,7 +113,7 @@ void defaultForEmpty(Documents& d)
     d.add("the default", five, 5, "<V/>");
     d.add("another value", five, 6, "<V>6</V>");
     d.add("behind a pointer", text.defaultForEmpty(+"x"), +"x", "<V/>");
-    d.refuse("an empty string would read as the default", text.defaultForEmpty(+"x"), +"", 5, "0236S");
+    d.refuse("an empty string would read as the default", text.defaultForEmpty(+"x"), +"", "0236S");
     d.add("but a space collapses", text.whitespaceCollapse().defaultForEmpty(+"x"), +"", "<V> </V>");
     d.add("and is no octet", t.octetString().defaultForEmpty(pointingTo<std::uint8_t>("x")), OctetString{}, "<V> </V>");
     auto* const one = d.keep(Node<int>{nullptr, 1});
@@ -124,7 +126,7 @@ void defaultForEmpty(Documents& d)
     d.add("the content of a SEQUENCE", priced(text), Priced{1, "x"}, R"(<P a="1"/>)");
     d.add("other content", priced(text), Priced{1, "y"}, R"(<P a="1">y</P>)");
     d.add("blank content", priced(text.whitespaceCollapse()), Priced{1, ""}, R"(<P a="1"> </P>)");
-    d.refuse("empty content", priced(text), Priced{1, ""}, 5, "0236S");
+    d.refuse("empty content", priced(text), Priced{1, ""}, "0236S");
 
     const Type either = documents::either<int, OctetString>(t, t.integer(), t.octetString())
                             .useUnion()
@@ -142,13 +144,13 @@ void nil(Documents& d)
     d.add("content", simple, Nillable<const char>{1, "x"}, R"(<N a="1">x</N>)");
     d.add("empty content", simple, Nillable<const char>{1, ""}, R"(<N a="1"/>)");
     d.add("the default", simple.defaultForEmpty(+"x"), Nillable<const char>{1, "x"}, R"(<N a="1"/>)");
-    d.refuse("empty, with a default", simple.defaultForEmpty(+"x"), Nillable<const char>{1, ""}, 5, "0236S");
+    d.refuse("empty, with a default", simple.defaultForEmpty(+"x"), Nillable<const char>{1, ""}, "0236S");
 
     using Open = Pair<Counted<Text>, int*>;
     const Type open = t.sequence<Open>(
         "O", {t.field("a", t.sequenceOf(t.utf8String()).anyAttributes(), &Open::a), t.field("b", number, &Open::b).optional()});
     const Open claimsNil{d.texts({controlAttribute("nil", "true")}), d.keep(1)};
-    d.refuse("an attribute that contradicts the content", open.useNil(), claimsNil, 5, "0218S");
+    d.refuse("an attribute that contradicts the content", open.useNil(), claimsNil, "0218S");
     d.addOneWay("where it has no meaning", open, claimsNil, "<O" + declaresXsi + R"( xsi:nil="true"><b>1</b></O>)");
 
     using Point = Pair<int, int>;
@@ -177,7 +179,7 @@ void typesAndUnions(Documents& d)
     const Type open = pair<Counted<Text>, int>(t, t.sequenceOf(text).anyAttributes(), number);
     for (const bool isFirst : {true, false})
         d.refuse("an attribute that names another type", either<Open, Open>(t, open, open).useType(),
-                 isFirst ? firstOf<Open, Open>(claimsType) : secondOf<Open>(claimsType), 5, "0218S");
+                 isFirst ? firstOf<Open, Open>(claimsType) : secondOf<Open>(claimsType), "0218S");
     d.addOneWay("where it has no meaning", open, claimsType, "<P" + declaresXsi + R"( xsi:type="y"><b>1</b></P>)");
 
     using Word = Either<int, const char*>;
@@ -188,7 +190,7 @@ void typesAndUnions(Documents& d)
     d.add("with a type attribute", identified, digits, "<E" + declaresXsi + R"( xsi:type="y">1</E>)");
     d.addPair("an attribute has none", identified.attribute(), word, t.sequenceOf(plain).list(),
               d.list({firstOf<int, const char*>(1), word}), R"(<P a="one"><b>1 one</b></P>)");
-    d.refuse("no control characters", plain, secondOf<int>(+"\a"), 5, "0175E");
+    d.refuse("no control characters", plain, secondOf<int>(+"\a"), "0175E");
     d.add("on the element of USE-NIL", nillable<Word>(t, identified), Nillable<Word>{1, d.keep(digits)},
           "<N" + declaresXsi + R"( xsi:type="y" a="1">1</N>)");
 
@@ -198,7 +200,7 @@ void typesAndUnions(Documents& d)
     d.add("a union among types", nested("flag"), secondOf<bool>(firstOf<int, const char*>(1)),
           "<E" + declaresXsi + R"( xsi:type="word">1</E>)");
     d.add("one attribute names both", nested("flag"), secondOf<bool>(digits), "<E" + declaresXsi + R"( xsi:type="y">1</E>)");
-    d.refuse("but not with another type's name", nested("y"), secondOf<bool>(digits), 5, "0235S");
+    d.refuse("but not with another type's name", nested("y"), secondOf<bool>(digits), "0235S");
 
     d.addOneWay("unless the table vouches for the names",
                 either<bool, Word>(t, t.boolean().text().xmlName("y"), identified.withExerFlags(0, VYR_EXER_NO_NAME_CONFLICT))
@@ -278,11 +280,11 @@ void embeddedAndOrdered(Documents& d)
     d.add("one empty text", mixed, Mixed{d.texts({""})}, "<M/>");
     d.add("empty texts around an element", mixed, Mixed{d.texts({"", ""}), one}, "<M><a>1</a></M>");
     d.add("the default text", mixed.defaultForEmpty(pointingTo("x")), Mixed{d.texts({"x"})}, "<M/>");
-    d.refuse("no text", mixed, Mixed{}, 17,
+    d.refuse("no text", mixed, Mixed{}, VYR_RC_CONSTRAINT_VIOLATED,
              "0234S: Size constraint on sequence of embedded values violated; number of components =0");
-    d.refuse("too few", mixed, Mixed{d.texts({""}), one}, 17, "components =1; check field 'texts'");
-    d.refuse("too many", mixed, Mixed{d.texts({"a", "b", "c", "d"}), one}, 17, "components =4");
-    d.refuse("a control character", mixed, Mixed{d.texts({"", "\a"}), one}, 5,
+    d.refuse("too few", mixed, Mixed{d.texts({""}), one}, VYR_RC_CONSTRAINT_VIOLATED, "components =1; check field 'texts'");
+    d.refuse("too many", mixed, Mixed{d.texts({"a", "b", "c", "d"}), one}, VYR_RC_CONSTRAINT_VIOLATED, "components =4");
+    d.refuse("a control character", mixed, Mixed{d.texts({"", "\a"}), one},
              "check element #2 (type: UTF8String) of field 'texts'");
 
     const Type mixedXml =
@@ -299,11 +301,11 @@ void embeddedAndOrdered(Documents& d)
             .useOrder();
     d.add("backwards", ordered, Ordered{d.list({1, 0}), 7, 2, one}, R"(<O id="7"><b>1</b><a>2</a></O>)");
     d.add("without the absent one", ordered, Ordered{d.list({0}), 7, 2}, R"(<O id="7"><a>2</a></O>)");
-    d.refuse("twice", ordered, Ordered{d.list({0, 0}), 7, 2, one}, 5,
+    d.refuse("twice", ordered, Ordered{d.list({0, 0}), 7, 2, one},
              "0246S: Duplicate values are present in the sequence of ordered values : 'a'");
-    d.refuse("one is left out", ordered, Ordered{d.list({1}), 7, 2, one}, 17, "0240S");
-    d.refuse("one is absent", ordered, Ordered{d.list({1, 0}), 7, 2}, 5, "0239S");
-    d.refuse("one is unknown", ordered, Ordered{d.list({9}), 7, 2}, 5, "0239S");
+    d.refuse("one is left out", ordered, Ordered{d.list({1}), 7, 2, one}, VYR_RC_CONSTRAINT_VIOLATED, "0240S");
+    d.refuse("one is absent", ordered, Ordered{d.list({1, 0}), 7, 2}, "0239S");
+    d.refuse("one is unknown", ordered, Ordered{d.list({9}), 7, 2}, "0239S");
 
     const Type renumbered =
         t.sequence<Ordered>("O", {t.field("order", t.sequenceOf(t.enumerated({{"b", 3}, {"a", 8}})), &Ordered::order),
@@ -322,9 +324,9 @@ void embeddedAndOrdered(Documents& d)
 
     using Few = Pair<Varying<Text, 2>, int>;
     d.refuse("more texts than there is room for", pair<Varying<Text, 2>, int>(t, texts, number).embedValues(),
-             Few{{200, {pointingTo("x"), pointingTo("y")}}, 1}, 16, "length of value = 200; check field 'a'");
+             Few{{200, {pointingTo("x"), pointingTo("y")}}, 1}, VYR_RC_SIZE_EXCEEDED, "length of value = 200; check field 'a'");
     d.refuse("a longer order than its SIZE", pair<Counted<int>, int>(t, order.size(0, 1), number).useOrder(),
-             Pair<Counted<int>, int>{d.list({0, 0}), 1}, 16, "length of value = 2");
+             Pair<Counted<int>, int>{d.list({0, 0}), 1}, VYR_RC_SIZE_EXCEEDED, "length of value = 2");
 
     using All = NillableOrdered;
     const Type all = t.sequence<All>("A", {t.field("texts", texts, &All::texts), t.field("order", order, &All::order),
@@ -335,8 +337,8 @@ void embeddedAndOrdered(Documents& d)
     d.add("all three", all, All{d.texts({"x", "y", "z"}), d.list({1, 0}), d.keep(Pair<int, int>{1, 2})},
           "<A>x<b>2</b>y<a>1</a>z</A>");
     d.add("all three, nil", all, All{}, "<A" + declaresXsi + R"( xsi:nil="true"/>)");
-    d.refuse("a text in a nil element", all, All{d.texts({"x"})}, 17, "0234S");
-    d.refuse("an order in a nil element", all, All{{}, d.list({0})}, 17, "0240S");
+    d.refuse("a text in a nil element", all, All{d.texts({"x"})}, VYR_RC_CONSTRAINT_VIOLATED, "0234S");
+    d.refuse("an order in a nil element", all, All{{}, d.list({0})}, VYR_RC_CONSTRAINT_VIOLATED, "0240S");
 }
 
 void layout(Documents& d)

@@ -38,15 +38,15 @@ TEST(XerDecoder, readsTheHeadOfADocumentAndItsTags)
         {"<" + std::string(256, 'n') + ">", "D0151E"},
     };
     for (const auto& [document, message] : wrong) cases.refuse<std::int8_t>(document, type, document, 5, message);
-    cases.refuse<std::int8_t>("a long name", type, "<" + std::string(300, 'n') + ">", 10,
+    cases.refuse<std::int8_t>("a long name", type, "<" + std::string(300, 'n') + ">", VYR_RC_LIMIT_EXCEEDED,
                               "name = 256; check PDU #1 'T' at line 1 position 258");
-    cases.refuse<std::int8_t>("no end", type, "<T>5<!-- </T>", 4, "at line 1 position 13");
+    cases.refuse<std::int8_t>("no end", type, "<T>5<!-- </T>", VYR_RC_INPUT_TOO_SHORT, "at line 1 position 13");
     cases.run();
 
     CoderCases canonical{"CXER"};
     const Type same = canonical.types.integer().named("T");
-    canonical.refuse<std::int8_t>("a declaration", same, declaration + "<T>5</T>", 5, "D0166E");
-    canonical.refuse<std::int8_t>("white space", same, "\n<T>5</T>", 5, "whitespace not allowed");
+    canonical.refuse<std::int8_t>("a declaration", same, declaration + "<T>5</T>", "D0166E");
+    canonical.refuse<std::int8_t>("white space", same, "\n<T>5</T>", "whitespace not allowed");
     canonical.run();
 }
 

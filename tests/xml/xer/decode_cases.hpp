@@ -2,7 +2,7 @@
 //
 //     DecodeCases cases{"XER"};
 //     cases.accept(cases.types.integer(), " 5 ", std::int8_t{5});
-//     cases.refuse<std::int8_t>(cases.types.integer(), "+5", 5, "D0155E");
+//     cases.refuse<std::int8_t>(cases.types.integer(), "+5", "D0155E");
 //     cases.run();
 #pragma once
 

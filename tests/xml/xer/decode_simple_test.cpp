@@ -21,21 +21,22 @@ TEST(XerDecoder, readsIntegersToTheEdgeOfTheirFields)
     cases.accept(integer, "\n<!-- 1 < 2 --> 007 <?pi a > b?>", std::int8_t{7});
     cases.accept(integer, "18446744073709551615", UINT64_MAX);
     cases.accept(integer, "-9223372036854775808", INT64_MIN);
-    cases.refuse<std::uint64_t>(integer, "18446744073709551616", 10, "too long: 1844674407370955161;");
-    cases.refuse<std::int64_t>(integer, "9223372036854775808", 10, "too long: 9223372036854775808;");
-    cases.refuse<std::int8_t>(integer, "-129", 10, "too long: -129;");
-    cases.refuse<std::uint8_t>(integer, "-1", 2, "D0076S");
-    for (const char* const content : {"", "+1", "- 1", "<one/>"}) cases.refuse<std::int8_t>(integer, content, 5, "D0155E");
-    for (const char* const content : {"1<!---->2", "1 2", "1x"}) cases.refuse<std::int8_t>(integer, content, 5, "D0154E");
-    cases.refuse<std::int8_t>(integer, cases.emptyTag, 5, "D0149E");
+    cases.refuse<std::uint64_t>(integer, "18446744073709551616", VYR_RC_LIMIT_EXCEEDED, "too long: 1844674407370955161;");
+    cases.refuse<std::int64_t>(integer, "9223372036854775808", VYR_RC_LIMIT_EXCEEDED, "too long: 9223372036854775808;");
+    cases.refuse<std::int8_t>(integer, "-129", VYR_RC_LIMIT_EXCEEDED, "too long: -129;");
+    cases.refuse<std::uint8_t>(integer, "-1", VYR_RC_NEGATIVE_UNSIGNED, "D0076S");
+    for (const char* const content : {"", "+1", "- 1", "<one/>"}) cases.refuse<std::int8_t>(integer, content, "D0155E");
+    for (const char* const content : {"1<!---->2", "1 2", "1x"}) cases.refuse<std::int8_t>(integer, content, "D0154E");
+    cases.refuse<std::int8_t>(integer, cases.emptyTag, "D0149E");
 
     cases.accept(integer, "0", bytes({"\0", 1}));
     cases.accept(integer, "128", bytes({"\0\x80", 2}));
     cases.accept(integer, "-129", bytes("\xFF\x7F"));
     cases.accept(integer, "-0000000000018446744073709551616", bytes({"\xFF\0\0\0\0\0\0\0\0", 9}));
-    cases.refuse<Bytes>(integer.magnitude(), "-1", 2, "D0076S");
-    cases.refuse<Bytes>(integer, "8" + std::string(9863, '0'), 10, "D0027S"); // 4096 octets, and one for the sign
-    cases.refuse<Bytes>(integer, std::string(9900, '9'), 10, "D0027S");
+    cases.refuse<Bytes>(integer.magnitude(), "-1", VYR_RC_NEGATIVE_UNSIGNED, "D0076S");
+    cases.refuse<Bytes>(integer, "8" + std::string(9863, '0'), VYR_RC_LIMIT_EXCEEDED,
+                        "D0027S"); // 4096 octets, and one for the sign
+    cases.refuse<Bytes>(integer, std::string(9900, '9'), VYR_RC_LIMIT_EXCEEDED, "D0027S");
     cases.run();
 }
 
@@ -48,14 +49,14 @@ TEST(XerDecoder, readsValuesThatAreElements)
     const Type extensible = t.enumerated({{"red", 0}}, {{"blue", 4}});
     cases.accept(extensible, "<blue/>", std::int16_t{4});
     cases.accept(extensible, "<newer/>", std::int16_t{INT16_MAX});
-    cases.refuse<std::int8_t>(colour, "<reddish/>", 10, "too long: 300");
-    cases.refuse<std::int16_t>(colour, "<re/>", 5, "named value: 're'");
-    cases.refuse<std::int16_t>(colour, "<red></red>", 5, "D0155E");
-    cases.refuse<bool>(t.boolean(), "true", 5, "D0155E");
-    cases.refuse<bool>(t.boolean(), "<yes/>", 5, "D0156E");
-    cases.refuse<bool>(t.boolean(), "<true/><true/>", 5, "D0154E");
+    cases.refuse<std::int8_t>(colour, "<reddish/>", VYR_RC_LIMIT_EXCEEDED, "too long: 300");
+    cases.refuse<std::int16_t>(colour, "<re/>", "named value: 're'");
+    cases.refuse<std::int16_t>(colour, "<red></red>", "D0155E");
+    cases.refuse<bool>(t.boolean(), "true", "D0155E");
+    cases.refuse<bool>(t.boolean(), "<yes/>", "D0156E");
+    cases.refuse<bool>(t.boolean(), "<true/><true/>", "D0154E");
     cases.accept(t.null(), " ", char{});
-    cases.refuse<char>(t.null(), "0", 5, "D0154E");
+    cases.refuse<char>(t.null(), "0", "D0154E");
     cases.run();
 }
 
@@ -80,12 +81,12 @@ TEST(XerDecoder, readsReals)
     cases.accept(real, "7.038531e-26", 7.038531e-26F); // by way of a double it becomes the next float
     cases.accept(real, "<PLUS-INFINITY/>", const_cast<char*>("PLUS_INFINITY"));
     cases.accept(real, "0", MixedReal{0, {0.0}});
-    cases.refuse<double>(real, "1e400", 5, "D0099E");
-    cases.refuse<float>(real, "3.5E38", 5, "D0099E");
-    cases.refuse<float>(real, "1.7976931348623157E308", 5, "D0099E");
+    cases.refuse<double>(real, "1e400", "D0099E");
+    cases.refuse<float>(real, "3.5E38", "D0099E");
+    cases.refuse<float>(real, "1.7976931348623157E308", "D0099E");
     for (const char* const content : {"", "+1.5", "1.5x", ".5", "-", "1e", "1e+", "1e5.", "<INFINITY/>"})
-        cases.refuse<double>(real, content, 5, "D0155E");
-    cases.refuse<double>(real, std::string(256, '1'), 5, "D0155E");
+        cases.refuse<double>(real, content, "D0155E");
+    cases.refuse<double>(real, std::string(256, '1'), "D0155E");
     cases.run();
 }
 
@@ -99,15 +100,16 @@ TEST(XerDecoder, readsBitsAndOctets)
     cases.accept(named.size(12, 16), "101", bits(12, {"\xA0\0", 2}));
     cases.accept(named.size(0, 8), "10000000000", Varying<std::uint8_t, 1>{8, {0x80}});
     cases.accept(t.bitString().size(64), "01" + std::string(61, '0') + "1", std::uint64_t{0x4000000000000001});
-    cases.refuse<Varying<std::uint8_t, 1>>(named.size(0, 8), "100000001", 17, "length of value = 9");
-    cases.refuse<Bytes>(t.bitString(), "102", 5, "D0155E");
-    cases.refuse<Bytes>(named, "<first/>", 5, "D0155E");
+    cases.refuse<Varying<std::uint8_t, 1>>(named.size(0, 8), "100000001", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 9");
+    cases.refuse<Bytes>(t.bitString(), "102", "D0155E");
+    cases.refuse<Bytes>(named, "<first/>", "D0155E");
 
     cases.accept(t.octetString(), "0a B\n1", bytes("\x0A\xB1"));
-    cases.refuse<Bytes>(t.octetString(), "0A1", 5, "D0037E");
-    cases.refuse<Bytes>(t.octetString(), "0AG", 5, "D0155E");
-    cases.refuse<Bytes>(t.octetString(), "0A<![CDATA[0B]]>0C", 5, "D0170E");
-    cases.refuse<Varying<std::uint8_t, 2>>(t.octetString().size(0, 2), "01020", 17, "length of value = 3");
+    cases.refuse<Bytes>(t.octetString(), "0A1", "D0037E");
+    cases.refuse<Bytes>(t.octetString(), "0AG", "D0155E");
+    cases.refuse<Bytes>(t.octetString(), "0A<![CDATA[0B]]>0C", "D0170E");
+    cases.refuse<Varying<std::uint8_t, 2>>(t.octetString().size(0, 2), "01020", VYR_RC_CONSTRAINT_VIOLATED,
+                                           "length of value = 3");
     cases.run();
 }
 
@@ -122,21 +124,21 @@ TEST(XerDecoder, readsCharacters)
     static char16_t wide[] = u"a\u20AC\x1B";
     cases.accept(t.bmpString(), "a\xE2\x82\xAC<esc/>", Counted<char16_t>{3, wide});
 
-    cases.refuse<char*>(latin, "a<nul/>b", 5, "D0046E");
-    cases.refuse<Text>(latin, "\xC4\x80", 5, "D0120S");
-    cases.refuse<Text>(latin, "&#x100;", 5, "D0175E");
-    cases.refuse<Counted<char16_t>>(t.bmpString(), "\xF0\x9F\x98\x80", 5, "D0175E");
+    cases.refuse<char*>(latin, "a<nul/>b", "D0046E");
+    cases.refuse<Text>(latin, "\xC4\x80", "D0120S");
+    cases.refuse<Text>(latin, "&#x100;", "D0175E");
+    cases.refuse<Counted<char16_t>>(t.bmpString(), "\xF0\x9F\x98\x80", "D0175E");
     for (const char* const content : {"\x80", "\xC3", "\xC0\xBC", "\xE0\x80\xBC", "\xFF"})
-        cases.refuse<Text>(utf8, content, 5, "D0120S");
+        cases.refuse<Text>(utf8, content, "D0120S");
     for (const char* const content : {"\a", "&#0;", "&#xD800;", "&#xFFFE;", "&#x110000;"})
-        cases.refuse<Text>(utf8, content, 5, "D0175E");
+        cases.refuse<Text>(utf8, content, "D0175E");
     for (const char* const content : {"&quot;", "&lmp;", "&#;", "&#x41 ", "&#4A;", "&"})
-        cases.refuse<Text>(utf8, content, 5, "D0171E");
-    cases.refuse<Text>(utf8, "&#4294967296;", 10, "too long: 429496729;");
-    cases.refuse<Text>(utf8, "a<!-- -->", 5, "D0172E");
-    cases.refuse<Text>(utf8, "a<tab/>", 5, "D0154E");
-    cases.refuse<Text>(t.string(35), "no-slash", 5, "D0334E");
-    cases.refuse<char*>(t.utcTime(), "991331235959Z", 12, "Month = 13");
+        cases.refuse<Text>(utf8, content, "D0171E");
+    cases.refuse<Text>(utf8, "&#4294967296;", VYR_RC_LIMIT_EXCEEDED, "too long: 429496729;");
+    cases.refuse<Text>(utf8, "a<!-- -->", "D0172E");
+    cases.refuse<Text>(utf8, "a<tab/>", "D0154E");
+    cases.refuse<Text>(t.string(35), "no-slash", "D0334E");
+    cases.refuse<char*>(t.utcTime(), "991331235959Z", VYR_RC_TIME_RANGE, "Month = 13");
     cases.run();
 }
 
@@ -151,7 +153,8 @@ TEST(XerDecoder, writesNoMoreThanAValueHasRoomFor)
     DecodeCases cases{"XER"};
     TableBuilder& t = cases.types;
     const auto holding = [&](const Type& text) { return t.sequence<Guarded>("T", {t.field("s", text, &Guarded::text)}); };
-    cases.refuse<Guarded>(holding(t.utf8String().size(0, 4)), "<s>ab\xC3\xA9\xC3\xA9</s>", 17, "length of value = 4");
+    cases.refuse<Guarded>(holding(t.utf8String().size(0, 4)), "<s>ab\xC3\xA9\xC3\xA9</s>", VYR_RC_CONSTRAINT_VIOLATED,
+                          "length of value = 4");
     cases.accept(holding(t.utf8String().size(0, 4).extensible()), "<s>abc\xC3\xA9x</s>", Guarded{{3, {'a', 'b', 'c'}}});
     cases.run(0, NOCONSTRAIN);
 
@@ -172,12 +175,12 @@ TEST(XerDecoder, readsTimesAndIdentifiers)
     cases.accept(t.generalizedTime(), " 20240229103000.5+0130\n", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 500, 90, 0});
     cases.accept(t.generalizedTime(), "20240229103000+01", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 0, 60, 0});
     cases.accept(t.generalizedTime(), "20240229103000+0000", VyrTimeStruct{2024, 2, 29, 10, 30, 0, 0, 0, 1});
-    cases.refuse<VyrTimeStruct>(t.generalizedTime(), "20240229103000+2400", 5, "D0155E");
-    cases.refuse<VyrTimeStruct>(t.utcTime(), "991331235959Z", 12, "Month = 13");
+    cases.refuse<VyrTimeStruct>(t.generalizedTime(), "20240229103000+2400", "D0155E");
+    cases.refuse<VyrTimeStruct>(t.utcTime(), "991331235959Z", VYR_RC_TIME_RANGE, "Month = 13");
     cases.accept(t.time(), "\n  10:30\n", const_cast<char*>("10:30"));
     cases.accept(t.date(), " 2024-02-29", const_cast<char*>("2024-02-29"));
     for (const char* const content : {"", cases.emptyTag, "991231235959Zx"})
-        cases.refuse<VyrTimeStruct>(t.utcTime(), content, 5, "D0155E");
+        cases.refuse<VyrTimeStruct>(t.utcTime(), content, "D0155E");
 
     using Arcs = Counted<std::uint32_t, std::uint16_t>;
     const Type oid = t.objectIdentifier();
@@ -189,15 +192,16 @@ TEST(XerDecoder, readsTimesAndIdentifiers)
     cases.accept(t.relativeOid(), "8571.3", bytes("\xC2\x7B\x03"));
     const std::pair<const char*, const char*> wrong[] = {
         {"3.1", "0"}, {"1.40", "1"}, {"0.0.0", "2"}, {"1", "0"}, {"osi.3", "0"}};
-    for (const auto& [content, rule] : wrong) cases.refuse<Arcs>(oid, content, 103, std::string{"IDENTIFIER: "} + rule);
+    for (const auto& [content, rule] : wrong)
+        cases.refuse<Arcs>(oid, content, VYR_RC_OID_TOO_LARGE, std::string{"IDENTIFIER: "} + rule);
     for (const char* const content : {"", "1.2.", "1.2.us", "1.2.us(840", "1.nobody"})
-        cases.refuse<Arcs>(oid, content, 5, "D0155E");
-    cases.refuse<Arcs>(oid, "1.2.4294967296", 10, "D0025E");
-    cases.refuse<Bytes>(oid, "2.18446744073709551615", 10, "D0025E");
-    cases.refuse<Varying<std::uint32_t, 3, std::uint16_t>>(oid, "1.2.3.4", 17, "length of value = 4");
+        cases.refuse<Arcs>(oid, content, "D0155E");
+    cases.refuse<Arcs>(oid, "1.2.4294967296", VYR_RC_LIMIT_EXCEEDED, "D0025E");
+    cases.refuse<Bytes>(oid, "2.18446744073709551615", VYR_RC_LIMIT_EXCEEDED, "D0025E");
+    cases.refuse<Varying<std::uint32_t, 3, std::uint16_t>>(oid, "1.2.3.4", VYR_RC_CONSTRAINT_VIOLATED, "length of value = 4");
     std::string many = "1.2";
     for (int arc = 0; arc < 65536; ++arc) many += ".1";
-    cases.CoderCases::refuse<Arcs>("65538 arcs", oid.named("T"), cases.document(many), 10, "D0027S");
+    cases.CoderCases::refuse<Arcs>("65538 arcs", oid.named("T"), cases.document(many), VYR_RC_LIMIT_EXCEEDED, "D0027S");
     cases.run();
 }
 
@@ -208,7 +212,7 @@ TEST(XerDecoder, holdsCxerToItsOneForm)
     const std::pair<const char*, const char*> reals[] = {
         {"1.50E3", "trailing zeroes"}, {"15.0E0", "integer part"}, {"1.5", "uppercase E"},     {"1E3", "fractional part"},
         {"1.5e3", "uppercase E"},      {"0.0E0", "REAL zero"},     {"1.5E+3", "plus sign(s)"}, {"1.5E3 ", "whitespace"}};
-    for (const auto& [content, rule] : reals) cases.refuse<double>(t.real(), content, 5, rule);
+    for (const auto& [content, rule] : reals) cases.refuse<double>(t.real(), content, rule);
     cases.accept(t.real(), "-15.0E-1", -1.5);
 
     const std::pair<const char*, const char*> times[] = {{"20240229103000", "end with Z"},
@@ -217,26 +221,25 @@ TEST(XerDecoder, holdsCxerToItsOneForm)
                                                          {"20240229103000,5Z", "decimal point"},
                                                          {"20240229103000.50Z", "trailing zeroes"}};
     for (const auto& [content, rule] : times) {
-        cases.refuse<VyrTimeStruct>(t.generalizedTime(), content, 5, rule);
-        cases.refuse<Text>(t.generalizedTime(), content, 5, rule);
+        cases.refuse<VyrTimeStruct>(t.generalizedTime(), content, rule);
+        cases.refuse<Text>(t.generalizedTime(), content, rule);
     }
-    cases.refuse<char*>(t.generalizedTime(), "20240229103000+01", 5, "end with Z");
-    cases.refuse<char*>(t.time(), "10:30 ", 12, "D0012S");
+    cases.refuse<char*>(t.generalizedTime(), "20240229103000+01", "end with Z");
+    cases.refuse<char*>(t.time(), "10:30 ", VYR_RC_TIME_RANGE, "D0012S");
 
-    for (const char* const content : {" 1", "1\n"})
-        cases.refuse<std::int8_t>(t.integer(), content, 5, "whitespace not allowed");
-    cases.refuse<std::int8_t>(t.integer(), "<!---->1", 5, "XML prolog not allowed");
-    cases.refuse<bool>(t.boolean(), "<true />", 5, "D0167E");
-    cases.refuse<Bytes>(t.octetString(), "0a", 5, "uppercase hexadecimal");
-    cases.refuse<Bytes>(t.bitString().names({{"first", 0}}), "10", 5, "no trailing zeroes");
-    cases.refuse<Bytes>(t.objectIdentifier(), "iso.3", 5, "number form");
-    cases.refuse<Text>(t.ia5String(), "&#65;", 5, "invalid escape sequence");
+    for (const char* const content : {" 1", "1\n"}) cases.refuse<std::int8_t>(t.integer(), content, "whitespace not allowed");
+    cases.refuse<std::int8_t>(t.integer(), "<!---->1", "XML prolog not allowed");
+    cases.refuse<bool>(t.boolean(), "<true />", "D0167E");
+    cases.refuse<Bytes>(t.octetString(), "0a", "uppercase hexadecimal");
+    cases.refuse<Bytes>(t.bitString().names({{"first", 0}}), "10", "no trailing zeroes");
+    cases.refuse<Bytes>(t.objectIdentifier(), "iso.3", "number form");
+    cases.refuse<Text>(t.ia5String(), "&#65;", "invalid escape sequence");
     cases.accept(t.ia5String(), " &lt;\n", pointingTo(" <\n"));
-    cases.refuse<Text>(t.ia5String(), "", 5, "empty-element tag expected");
-    cases.refuse<Bytes>(t.octetString(), "", 5, "empty-element tag expected");
-    cases.refuse<char>(t.null(), "", 5, "empty-element tag expected");
-    cases.refuse<Counted<bool>>(t.sequenceOf(t.boolean()), "", 5, "empty-element tag expected");
-    cases.refuse<Bytes>(t.any(), "0500", 5, "OpenTypes in HEX");
+    cases.refuse<Text>(t.ia5String(), "", "empty-element tag expected");
+    cases.refuse<Bytes>(t.octetString(), "", "empty-element tag expected");
+    cases.refuse<char>(t.null(), "", "empty-element tag expected");
+    cases.refuse<Counted<bool>>(t.sequenceOf(t.boolean()), "", "empty-element tag expected");
+    cases.refuse<Bytes>(t.any(), "0500", "OpenTypes in HEX");
     cases.run();
 }
 

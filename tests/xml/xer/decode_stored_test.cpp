@@ -24,19 +24,19 @@ TEST(XerDecoder, keepsAnElementOrOctetsOfUnknownType)
     cases.accept(any, "<A/>", bytes("<A/>"));
     cases.accept(any, " 0a 0B1", bytes("\x0A\x0B\x10"));
     cases.accept(any, " ", Bytes{});
-    cases.refuse<Bytes>(any, "x<A/>", 5, "of type 'T'");
-    cases.refuse<Bytes>(any, "0Ax", 5, "of type 'OCTET STRING'");
-    cases.refuse<Bytes>(any, "<A/><A/>", 5, "D0154E");
-    cases.refuse<Bytes>(any, "<A><![CDATA[</A>]]></A>", 5, "D0170E");
-    cases.refuse<Bytes>(any, "<A><></A>", 5, "D0166E");
+    cases.refuse<Bytes>(any, "x<A/>", "of type 'T'");
+    cases.refuse<Bytes>(any, "0Ax", "of type 'OCTET STRING'");
+    cases.refuse<Bytes>(any, "<A/><A/>", "D0154E");
+    cases.refuse<Bytes>(any, "<A><![CDATA[</A>]]></A>", "D0170E");
+    cases.refuse<Bytes>(any, "<A><></A>", "D0166E");
     for (const char* const content : {"<A><B>1</B>x<C>2</C></A>", "<A<B/></A>", "<A></A/>", "<A/ >"})
-        cases.refuse<Bytes>(any, content, 5, "D0167E");
+        cases.refuse<Bytes>(any, content, "D0167E");
     cases.run();
 
     DecodeCases strict{"XER"};
-    strict.refuse<Bytes>(strict.types.any(), "", 5, "D0089E");
-    strict.refuse<VyrOpenTypeValue>(strict.types.openType(), strict.emptyTag, 5, "D0090E");
-    strict.refuse<Counted<VyrOpenTypeValue>>(strict.types.sequenceOf(strict.types.openType(), "o"), "<o/><o><A/></o>", 5,
+    strict.refuse<Bytes>(strict.types.any(), "", "D0089E");
+    strict.refuse<VyrOpenTypeValue>(strict.types.openType(), strict.emptyTag, "D0090E");
+    strict.refuse<Counted<VyrOpenTypeValue>>(strict.types.sequenceOf(strict.types.openType(), "o"), "<o/><o><A/></o>",
                                              "D0090E");
     strict.run(0, STRICT_ENCODING_DECODING_RULES);
 }
@@ -96,13 +96,13 @@ TEST(XerDecoder, readsContentsAsAnElementOrAsOctets)
     static std::int8_t five = 5;
     cases.accept(containing, " <N>5</N> ", Holder{{}, &five});
     cases.accept(containing, "3C4E3E35 3C2F4E3E 200A", Holder{{}, &five});
-    cases.refuse<Holder>(containing, "3C4E3E353C2F4E3E 2078", 5, "D0355S");
-    cases.refuse<Holder>(containing, "\n\n3C4E3E783C2F4E3E", 5, "at line 3 position 5");
-    cases.refuse<Holder>(containing, "<M>5</M>", 5, "PDU number: 'M'");
-    cases.refuse<Holder>(containing, cases.emptyTag, 5, "D0260E");
+    cases.refuse<Holder>(containing, "3C4E3E353C2F4E3E 2078", "D0355S");
+    cases.refuse<Holder>(containing, "\n\n3C4E3E783C2F4E3E", "at line 3 position 5");
+    cases.refuse<Holder>(containing, "<M>5</M>", "PDU number: 'M'");
+    cases.refuse<Holder>(containing, cases.emptyTag, "D0260E");
     const Type small = t.containing(t.octetString().size(0, 8).with(VYR_TYPE_TRUNCATE), number);
     cases.accept(small, "<N>5</N>", Holder{{}, &five});
-    cases.refuse<Holder>(small, "<N>55</N>", 16, "length of value = 9");
+    cases.refuse<Holder>(small, "<N>55</N>", VYR_RC_SIZE_EXCEEDED, "length of value = 9");
     cases.run(0, STRICT_ENCODING_DECODING_RULES);
 
     World world{t, linkOf(rulesNamed("XER"), t)};

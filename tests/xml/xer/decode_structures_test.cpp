@@ -27,7 +27,7 @@ struct Structures : DecodeCases
 
     void refuse(const Type& type, std::string_view names, const std::string& message, Line line = Line::here())
     {
-        DecodeCases::refuse<Five>(type, elements(names), 5, message, line);
+        DecodeCases::refuse<Five>(type, elements(names), message, line);
     }
     Type sequence(std::initializer_list<Field> fields) { return types.sequence<Five>("T", fields); }
     FieldOf<std::int8_t> field(const char* name, std::int8_t Five::*member)
@@ -52,11 +52,11 @@ TEST(XerDecoder, matchesTheComponentsOfASequenceInOrder)
     s.refuse(plain, "d a", "Field omitted: a;");
     s.refuse(plain, "a b", "Field omitted: d;");
     s.refuse(plain, "a a", "identifier: 'a'");
-    s.DecodeCases::refuse<Five>(plain, "<a>5x</a><d>1</d>", 5, "D0154E: Expecting XML end-tag; check field 'a'");
-    s.DecodeCases::refuse<Five>(plain, "<a>5</d>", 5, "start-tag name: 'd'");
-    s.DecodeCases::refuse<Five>(plain, "x<a>5</a>", 5, "D0149E");
+    s.DecodeCases::refuse<Five>(plain, "<a>5x</a><d>1</d>", "D0154E: Expecting XML end-tag; check field 'a'");
+    s.DecodeCases::refuse<Five>(plain, "<a>5</d>", "start-tag name: 'd'");
+    s.DecodeCases::refuse<Five>(plain, "x<a>5</a>", "D0149E");
     for (const char* const next : {"x", "< d>", "<d x='1'/>", "<!d>"})
-        s.DecodeCases::refuse<Five>(plain, std::string{"<a>5</a>"} + next, 5, "; check PDU #1 'T'");
+        s.DecodeCases::refuse<Five>(plain, std::string{"<a>5</a>"} + next, "; check PDU #1 'T'");
     s.refuse(s.sequence({s.a, s.field("b", &Five::b).removed()}), "a b", "D0121E");
 
     const Type extensible = s.sequence({s.a, s.maybeB, s.maybeC, s.more});
@@ -107,7 +107,7 @@ TEST(XerDecoder, takesTheComponentsOfASetInAnyOrderButNotUnderCxer)
     const Type ordered = canonical.types.set<Five>("T", {canonical.a, defaulted, canonical.c});
     canonical.refuse(ordered, "b a c", "Field omitted: a;");
     canonical.refuse(ordered, "a c", "default value encoding should have been present");
-    canonical.DecodeCases::refuse<Five>(canonical.sequence({canonical.maybeB}), "", 5, "empty-element tag expected");
+    canonical.DecodeCases::refuse<Five>(canonical.sequence({canonical.maybeB}), "", "empty-element tag expected");
     canonical.run();
 }
 
@@ -153,24 +153,24 @@ TEST(XerDecoder, readsAlternativesAndItems)
     TableBuilder& t = cases.types;
     const Field number = t.field("n", t.integer(), &Either::number), nothing = t.field("z", t.null(), &Either::nothing);
     const Type either = t.choice<Either>("T", {number, nothing});
-    cases.refuse<Either>(either, cases.emptyTag, 5, "D0149E");
-    cases.refuse<Either>(either, "", 5, "D0149E");
-    cases.refuse<Either>(either, "<x/>", 5, "identifier: 'x'");
-    cases.refuse<Either>(either, "<n>5</z>", 5, "start-tag name: 'z'");
-    cases.refuse<Either>(either, "<z/><z/>", 5, "D0154E");
+    cases.refuse<Either>(either, cases.emptyTag, "D0149E");
+    cases.refuse<Either>(either, "", "D0149E");
+    cases.refuse<Either>(either, "<x/>", "identifier: 'x'");
+    cases.refuse<Either>(either, "<n>5</z>", "start-tag name: 'z'");
+    cases.refuse<Either>(either, "<z/><z/>", "D0154E");
 
     static Either both[] = {{2, {}}, {1, {5}}};
     cases.accept(t.sequenceOf(either), " <z></z> <n>5</n> ", Counted<Either>{2, both});
     static char nulls[2];
     cases.accept(t.sequenceOf(t.null(), "ignored"), "<NULL></NULL><NULL/>", Counted<char>{2, nulls});
-    cases.refuse<Counted<char>>(t.sequenceOf(t.null()), "<NULL/>xx", 5, "D0149E");
-    cases.refuse<Counted<char>>(t.sequenceOf(t.null()), "<NIL/>", 5, "identifier: 'NIL'");
-    cases.refuse<Counted<bool>>(t.sequenceOf(t.boolean()), "<true/>x", 5, "D0155E");
+    cases.refuse<Counted<char>>(t.sequenceOf(t.null()), "<NULL/>xx", "D0149E");
+    cases.refuse<Counted<char>>(t.sequenceOf(t.null()), "<NIL/>", "identifier: 'NIL'");
+    cases.refuse<Counted<bool>>(t.sequenceOf(t.boolean()), "<true/>x", "D0155E");
 
     using Numbers = Counted<std::int8_t>;
-    cases.refuse<Numbers>(t.sequenceOf(t.integer(), "n"), "<n>1</n><INTEGER>2</INTEGER>", 5, "element type: 'INTEGER'");
-    cases.refuse<Numbers>(t.sequenceOf(t.integer(), "n").size(1, 2).with(VYR_TYPE_TRUNCATE), elements("n n n"), 17,
-                          "length of value = 3");
+    cases.refuse<Numbers>(t.sequenceOf(t.integer(), "n"), "<n>1</n><INTEGER>2</INTEGER>", "element type: 'INTEGER'");
+    cases.refuse<Numbers>(t.sequenceOf(t.integer(), "n").size(1, 2).with(VYR_TYPE_TRUNCATE), elements("n n n"),
+                          VYR_RC_CONSTRAINT_VIOLATED, "length of value = 3");
     static char* iri[] = {const_cast<char*>("/ISO")};
     cases.accept(t.sequenceOf(t.string(35)), "<OID-IRI>/ISO</OID-IRI>", Counted<char*>{1, iri});
     cases.run();
@@ -191,7 +191,7 @@ TEST(XerDecoder, dropsItemsOnlyWhereTheTypeOrTheApplicationAllowsIt)
     };
     const Type list = t.sequenceOf(t.integer(), "n").size(0, 2);
     const std::string three = "<l><n>1</n><n>2</n><n>3</n></l><b>4</b>";
-    cases.refuse<InPlace>(holding(list), three, 17, "length of value = 3");
+    cases.refuse<InPlace>(holding(list), three, VYR_RC_CONSTRAINT_VIOLATED, "length of value = 3");
     cases.accept(holding(list.extensible()), three, InPlace{{2, {1, 2}}, 4});
     cases.accept(holding(list.named("\x01\x01KeepsOne")), three, InPlace{{1, {1}}, 4});
     cases.accept(holding(list.named("\x01\x02KeepsNine")), three, InPlace{{2, {1, 2}}, 4});
@@ -207,7 +207,7 @@ TEST(XerDecoder, skipsWhatANewerVersionAdds)
     const Type type = s.sequence({s.a, s.more});
     s.accept(type, "<a>1</a><x> <y>a<nul/>b</y><!-- </x> --> <z/> </x><y/>", Five{.a = 1});
     for (const char* const mixed : {"<x>t<y>1</y></x>", "<x><y>1</y>t</x>"})
-        s.DecodeCases::refuse<Five>(type, elements("a") + mixed, 5, "D0154E");
+        s.DecodeCases::refuse<Five>(type, elements("a") + mixed, "D0154E");
     s.run();
 
     // CXER leaves out no DEFAULT value, but additions may precede it.

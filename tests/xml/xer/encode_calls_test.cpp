@@ -84,7 +84,7 @@ TEST(XerEncoder, followsTheAttributesOfNames)
     const Type stars = t.integer().named("\x08\x01Stars");
     cases.add(stars, std::int8_t{3}, "<Stars>***</Stars>");
     cases.add(stars, std::int8_t{0}, "<Stars/>");
-    cases.refuse(stars, std::int8_t{-3}, 18, "error code: 3");
+    cases.refuse(stars, std::int8_t{-3}, VYR_RC_SERIOUS_ERROR, "error code: 3");
 
     static std::int8_t two[] = {2};
     const Counted<std::int8_t> list{1, two};

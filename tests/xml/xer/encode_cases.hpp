@@ -3,7 +3,7 @@
 //     XerCases cases;
 //     cases.add(t.boolean().named("B"), true, "<B><true/></B>");             under XER with layout, and under CXER
 //     cases.add(type, value, "<S>\n  <a/>\n</S>", "<S><a/></S>");            where the two differ
-//     cases.refuse(type, value, 16, "0016S");
+//     cases.refuse(type, value, VYR_RC_SIZE_EXCEEDED, "0016S");
 //     cases.run();
 //
 // Each case runs with either memory manager, in small blocks, into a buffer of just its size, and counted only.

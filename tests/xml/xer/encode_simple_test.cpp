@@ -31,15 +31,16 @@ TEST(XerEncoder, writesIntegersAndEnumerators)
     cases.add(n, bytes("\x80\0\0\0\0\0\0\0\0"sv), "<N>-2361183241434822606848</N>");
     cases.add(n, bytes("\x0D\xE0\xB6\xB3\xA7\x64\x00\x01"sv), "<N>1000000000000000001</N>");
     cases.add(n.magnitude(), bytes("\x80"), "<N>128</N>");
-    cases.refuse(n, Bytes{}, 5, "E0037E");
+    cases.refuse(n, Bytes{}, "E0037E");
     static const std::string tooLong(4097, '\x01');
-    cases.refuse(n, bytes(tooLong), 10, "length = 4097");
+    cases.refuse(n, bytes(tooLong), VYR_RC_LIMIT_EXCEEDED, "length = 4097");
 
     const Type color = t.enumerated({{"red", -1}, {"green", 5}}, {{"blue", 9}}).named("C");
     cases.add(color, std::int8_t{-1}, "<C><red/></C>");
     cases.add(color, std::int8_t{9}, "<C><blue/></C>");
     cases.add(color, std::int8_t{7}, "<C><unknown/></C>"); // the name that the table has for all others
-    cases.refuse(t.enumerated({{"red", 1}}), std::int8_t{7}, 17, "E0071S: Value not among the ENUMERATED: 7");
+    cases.refuse(t.enumerated({{"red", 1}}), std::int8_t{7}, VYR_RC_CONSTRAINT_VIOLATED,
+                 "E0071S: Value not among the ENUMERATED: 7");
     cases.run();
 }
 
@@ -59,7 +60,7 @@ TEST(XerEncoder, takesEnumeratorsByPositionWhereTheTableSaysSo)
     XerCases cases;
     const Type color = cases.types.flags(VYR_TABLE_ENUM_INDEXES).enumerated({{"red", 1}, {"green", 5}}).named("C");
     cases.add(color, std::int32_t{1}, "<C><green/></C>");
-    cases.refuse(color, std::int32_t{5}, 17, "E0071S");
+    cases.refuse(color, std::int32_t{5}, VYR_RC_CONSTRAINT_VIOLATED, "E0071S");
     cases.run();
 }
 
@@ -83,12 +84,12 @@ TEST(XerEncoder, writesReals)
     cases.add(r, text("MINUS_INFINITY"), "<R><MINUS-INFINITY/></R>");
     static const std::string many = "1." + std::string(99, '7') + "E-3";
     cases.add(r, text(many.c_str()), "<R>" + many + "</R>");
-    cases.refuse(r, text("PLUS"), 5, "E0091E");
-    cases.refuse(r, text("1<a/>"), 5, "E0091E");
-    cases.refuse(r, text("1E"), 5, "E0039E");
+    cases.refuse(r, text("PLUS"), "E0091E");
+    cases.refuse(r, text("1<a/>"), "E0091E");
+    cases.refuse(r, text("1E"), "E0039E");
     cases.add(r, MixedReal{.selector = 0, .number = 2}, "<R>2.0E0</R>");
-    cases.refuse(r, MixedReal{.selector = 1, .text = nullptr}, 5, "E0091E");
-    cases.refuse(r, MixedReal{.selector = 2}, 5, "kind = 2");
+    cases.refuse(r, MixedReal{.selector = 1, .text = nullptr}, "E0091E");
+    cases.refuse(r, MixedReal{.selector = 2}, "kind = 2");
     cases.run();
 }
 
@@ -130,19 +131,19 @@ TEST(XerEncoder, escapesCharacters)
     cases.add(s, text(""), "<S/>");
     cases.add(u, pointingTo("\xC3\xA9<\xF0\x9F\x98\x80"), "<S>\xC3\xA9&lt;\xF0\x9F\x98\x80</S>");
     for (const char* bad : {"\x80", "\xE2\x82", "\xED\xA0\x80", "\xEF\xBF\xBE", "\xF4\x90\x80\x80", "\xFE"})
-        cases.refuse(u, pointingTo(bad), 5, "E0175E");
-    for (const char* bad : {"\xC3<", "\xC0\xBC", "\xE0\x80\xBC"}) cases.refuse(u, pointingTo(bad), 5, "E0120S");
+        cases.refuse(u, pointingTo(bad), "E0175E");
+    for (const char* bad : {"\xC3<", "\xC0\xBC", "\xE0\x80\xBC"}) cases.refuse(u, pointingTo(bad), "E0120S");
 
     static std::uint16_t euro[] = {0x20AC, '<', 0x7F, 1};
     cases.add(t.bmpString().named("S"), Counted<std::uint16_t>{4, euro}, "<S>&#x20AC;&lt;&#x7F;<soh/></S>",
               "<S>\xE2\x82\xAC&lt;\x7F<soh/></S>");
     static std::uint32_t wide[] = {0x1F600, 0x110000};
     cases.add(u, Counted<std::uint32_t>{1, wide}, "<S>&#x01F600;</S>", "<S>\xF0\x9F\x98\x80</S>");
-    cases.refuse(u, Counted<std::uint32_t>{2, wide}, 5, "E0175E");
+    cases.refuse(u, Counted<std::uint32_t>{2, wide}, "E0175E");
 
     cases.add(t.utf8String(), Counted<std::uint32_t>{}, "<UTF8String/>");
     cases.add(t.string(35), pointingTo("/ISO"), "<OID_IRI>/ISO</OID_IRI>");
-    cases.refuse(t.string(35), pointingTo("ISO"), 5, "ISO");
+    cases.refuse(t.string(35), pointingTo("ISO"), "ISO");
     cases.run();
 }
 
@@ -188,8 +189,8 @@ TEST(XerEncoder, writesTimes)
     cases.add(g, VyrTimeStruct{2024, 3, 5, 14, 7, 9, 120, 0, 1}, "<T>20240305140709.12Z</T>");
     cases.add(g, VyrTimeStruct{2024, 3, 5, 14, 7, 0, 0, -90, 0}, "<T>20240305140700-0130</T>", notUtc);
     cases.add(u, VyrTimeStruct{1999, 12, 31, 23, 59, 0, 0, 0, 0}, "<T>991231235900Z</T>", notUtc);
-    cases.refuse(u, VyrTimeStruct{1999, 12, 31, 23, 59, 59, 5, 0, 1}, 12, "Millisecond = 5");
-    cases.refuse(g, VyrTimeStruct{2024, 13, 5, 14, 7, 9, 0, 0, 1}, 12, "Month = 13");
+    cases.refuse(u, VyrTimeStruct{1999, 12, 31, 23, 59, 59, 5, 0, 1}, VYR_RC_TIME_RANGE, "Millisecond = 5");
+    cases.refuse(g, VyrTimeStruct{2024, 13, 5, 14, 7, 9, 0, 0, 1}, VYR_RC_TIME_RANGE, "Month = 13");
     cases.add(g, text("2024030514,5Z"), "<T>20240305143000Z</T>");
     cases.add(g, text("20240305140759.999990Z"), "<T>20240305140759.99999Z</T>");
     cases.add(g, text("2024030514.1234Z"), "<T>20240305140724.24Z</T>");
@@ -198,7 +199,7 @@ TEST(XerEncoder, writesTimes)
     cases.add(g, text("2024030514-01"), "<T>20240305140000-0100</T>", notUtc);
     cases.add(g, pointingTo("2024030514-01"), "<T>2024030514-01</T>", notUtc);
     cases.add(u, text("2403051407+0100"), "<T>240305140700+0100</T>", notUtc);
-    cases.refuse(g, text("20240305140709Z<"), 12, "E0012S");
+    cases.refuse(g, text("20240305140709Z<"), VYR_RC_TIME_RANGE, "E0012S");
     cases.add(t.timeOfDay(), text("10:00:00"), "<TIME_OF_DAY>10:00:00</TIME_OF_DAY>");
     cases.add(t.time().named("T"), text("10:00:00,5+01:00"), "<T>10:00:00,5+01:00</T>", "<T>10:00:00.5+01</T>");
     cases.add(t.time().named("T"), text("+2024"), "<T>+2024</T>", "<T>2024</T>");
@@ -214,18 +215,18 @@ TEST(XerEncoder, writesIdentifiers)
     using Arcs = Varying<std::uint64_t, 3, std::uint16_t>;
     const Type o = t.objectIdentifier().named("O");
     cases.add(o, Arcs{3, {2, 999, 1ULL << 32}}, "<O>2.999.4294967296</O>");
-    cases.refuse(o, Arcs{2, {3, 1}}, 103, "IDENTIFIER: 0");
-    cases.refuse(o, Arcs{2, {1, 40}}, 103, "IDENTIFIER: 1");
-    cases.refuse(o, Arcs{3, {0, 0, 27}}, 103, "IDENTIFIER: 2");
+    cases.refuse(o, Arcs{2, {3, 1}}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 0");
+    cases.refuse(o, Arcs{2, {1, 40}}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 1");
+    cases.refuse(o, Arcs{3, {0, 0, 27}}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 2");
     static Node<std::uint32_t> second{nullptr, 2}, first{&second, 1};
     cases.add(o, &first, "<O>1.2</O>");
-    cases.refuse(o, &second, 103, "IDENTIFIER: 1");
+    cases.refuse(o, &second, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 1");
     using Encoded = Counted<std::uint8_t, std::uint16_t>;
     const auto encoded = [](std::string_view octets) { return pointingTo<std::uint8_t, std::uint16_t>(octets); };
     cases.add(o, encoded("\x2A\x86\x48"), "<O>1.2.840</O>");
     cases.add(t.relativeOid(), encoded("\x2A\x86\x48"), "<RELATIVE_OID>42.840</RELATIVE_OID>");
-    cases.refuse(o, encoded("\x2A\x86"), 10, "E0025E");
-    cases.refuse(o, Encoded{}, 103, "IDENTIFIER: 0");
+    cases.refuse(o, encoded("\x2A\x86"), VYR_RC_LIMIT_EXCEEDED, "E0025E");
+    cases.refuse(o, Encoded{}, VYR_RC_OID_TOO_LARGE, "IDENTIFIER: 0");
     cases.run();
 }
 

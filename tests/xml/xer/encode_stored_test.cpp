@@ -50,8 +50,8 @@ TEST(XerEncoder, letsNoStoredEncodingBreakOut)
         cases.add(o, holding("0A"), flags ? "<O>3041</O>" : "<O>0A</O>", noHex);
         cases.add(any, bytes("<a/>"), "<O><a/></O>");
         cases.add(any, bytes("<a>"), "<O>3C613E</O>", noHex);
-        cases.refuse(any, bytes(""), 5, "E0089E");
-        cases.refuse(o, VyrOpenTypeValue{}, 5, "E0090E");
+        cases.refuse(any, bytes(""), "E0089E");
+        cases.refuse(o, VyrOpenTypeValue{}, "E0090E");
         cases.run(flags);
     }
 }
@@ -84,7 +84,7 @@ TEST(XerEncoder, encodesOpenTypesAlongWithTheirValue)
                   automatic("<O><N>5</N></O>"));
         cases.add(o, DescribedOpenType<>{99, {}, &pointer}, automatic({44, "open type: 99"}));
         cases.add(o, VyrOpenTypeValue{number, 0, nullptr, &none}, automatic({11, "(type: N) of PDU"}));
-        cases.refuse(o, VyrOpenTypeValue{0, 0, nullptr, &pointer}, 5, isAutomatic ? "E0142E" : "E0090E");
+        cases.refuse(o, VyrOpenTypeValue{0, 0, nullptr, &pointer}, isAutomatic ? "E0142E" : "E0090E");
         cases.run(isAutomatic ? AUTOMATIC_ENCDEC : 0);
     }
 }
@@ -98,7 +98,7 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         cases.add(d, holding("<?xml version=\"1.0\"?>\n<!DOCTYPE R [<!-- > -->]><R>7</R><!-- </x> -->\n"), "<D>7</D>");
         cases.add(d, holding("<R></R>"), "<D/>");
         for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>"})
-            cases.refuse(d, holding(bad), 5, "E0037E");
+            cases.refuse(d, holding(bad), "E0037E");
         const auto decoded = [&](const Outcome& outcome) {
             return encodesDecoded ? outcome : Outcome{VYR_RC_INVALID_ENCODING, "E0143E"};
         };
@@ -140,7 +140,7 @@ TEST(XerEncoder, writesContainedValues)
         return t.containing(t.octetString().size(0, octets).with(VYR_TYPE_TRUNCATE), n).named("C");
     };
     cases.add(atMost(8), C{{}, &five}, "<C>\n  <N>5</N>\n</C>", "<C><N>5</N></C>");
-    cases.refuse(atMost(7), C{{}, &five}, 16, "length of value = 8");
+    cases.refuse(atMost(7), C{{}, &five}, VYR_RC_SIZE_EXCEEDED, "length of value = 8");
     cases.run();
 }
 

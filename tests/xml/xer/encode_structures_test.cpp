@@ -46,17 +46,17 @@ TEST(XerEncoder, laysOutComponentsAndAlternatives)
     cases.add(drawing, Drawing{0x80, {1, {5}}, 0, &layer},
               "<D>\n  <shape>\n    <radius>5</radius>\n  </shape>\n  <layer>3</layer>\n</D>",
               "<D><shape><radius>5</radius></shape><filled><true/></filled><layer>3</layer></D>");
-    cases.refuse(drawing, Drawing{}, 11,
+    cases.refuse(drawing, Drawing{}, VYR_RC_NULL_IN_INPUT,
                  "E0011S: Unexpected NULL pointer in input; check field 'layer' (type: INTEGER) of PDU");
     for (const std::uint16_t selector : {0, 3, 4})
-        cases.refuse(drawing, Drawing{0x80, {selector}, 0, &layer}, 9,
+        cases.refuse(drawing, Drawing{0x80, {selector}, 0, &layer}, VYR_RC_BAD_CHOICE_OR_TAG,
                      "selector: " + std::to_string(selector) + "; check field 'shape' (type: Shape) of PDU");
 
     static Figure shapes[] = {{1, {5}}, {2}, {9}};
     cases.add(t.sequenceOf(shape, "unused"), Counted<Figure>{2, shapes},
               "<SEQUENCE_OF>\n  <radius>5</radius>\n  <point/>\n</SEQUENCE_OF>",
               "<SEQUENCE_OF><radius>5</radius><point/></SEQUENCE_OF>");
-    cases.refuse(t.sequenceOf(shape), Counted<Figure>{3, shapes}, 9, "check element #3 (type: Shape)");
+    cases.refuse(t.sequenceOf(shape), Counted<Figure>{3, shapes}, VYR_RC_BAD_CHOICE_OR_TAG, "check element #3 (type: Shape)");
     cases.run();
 }
 
@@ -144,8 +144,8 @@ TEST(XerEncoder, writesDefaultsOnlyOfTheValuesVersion)
               t.field("d", n, &V::d).defaultsTo(4).optional(0x10), t.field("e", n, &V::e).present(0x08)});
     cases.add(type, V{}, "<V/>", "<V><a>1</a></V>");
     cases.add(type, V{0x20}, "<V><c>0</c></V>", "<V><a>1</a><b>2</b><c>0</c><d>4</d></V>");
-    cases.refuse(type, V{0x40}, 5, "E0095E: Mandatory field is not present in extension group: c");
-    cases.refuse(type, V{0x08}, 5, "E0088E: Mandatory extension field is not present: c");
+    cases.refuse(type, V{0x40}, "E0095E: Mandatory field is not present in extension group: c");
+    cases.refuse(type, V{0x08}, "E0088E: Mandatory extension field is not present: c");
     cases.run(COMPACT_XER_ENCODING);
 }
 
@@ -179,15 +179,15 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
     cases.add(older, Older{0x80, 7, {{}, {2, kept}}}, "<S>\n  <a>7</a>\n  <b>1</b>\n  <c/>\n</S>",
               "<S><a>7</a><b>1</b><c/></S>");
     cases.add(choice, OlderChoice{2, {{0, kept[0]}}}, "<C>\n  <b>1</b>\n</C>", "<C><b>1</b></C>");
-    cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, 5, "E0037E");
-    cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, 5, "E0037E");
+    cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, "E0037E");
+    cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, "E0037E");
 
     // From E-XER. No XER decoder reads them.
     static Counted<std::uint8_t> foreign[] = {pointingTo<std::uint8_t>("<b xmlns:n='urn:n'>1</b>"),
                                               pointingTo<std::uint8_t>("<!-- x='' --><n:b/>")};
     for (Counted<std::uint8_t>& element : foreign) {
-        cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, 5, "E0037E");
-        cases.refuse(choice, OlderChoice{2, {{0, element}}}, 5, "E0037E");
+        cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, "E0037E");
+        cases.refuse(choice, OlderChoice{2, {{0, element}}}, "E0037E");
     }
     cases.run();
 }
