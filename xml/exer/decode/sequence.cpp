@@ -86,6 +86,11 @@ private:
     // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
+        if (const std::size_t index = findForIdentifier(); index != none) {
+            readComponent(index);
+            next_ = index + 1;
+            return true;
+        }
         if (!type_.plan->isExtensible && !skipsUnknown()) return false;
         if (isAtOthersElement()) return false;
         refuseKnown();

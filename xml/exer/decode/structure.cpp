@@ -141,6 +141,15 @@ void Structure::skipChildren()
     for (; scanner_.isStartTag(); skipChild()) refuseKnown();
 }
 
+std::size_t Structure::findForIdentifier() const
+{
+    std::size_t index = 0;
+    while (index < components_.size() && (!isMissing(index) || !type_.takesElements(index))) ++index;
+    if (index == components_.size() || components_[index].isNamed) return none;
+    const TypePlan& type = *components_[index].type->plan;
+    return type.family == Family::enumerated && type.isExtensible && !isAtOthersElement() ? index : none;
+}
+
 void Structure::refuseKnown()
 {
     if (!frame_.has(isGuessed) && hasElementNamed(decoder_, type_, scanner_.tag().name)) refuseChild();

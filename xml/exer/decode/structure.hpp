@@ -51,6 +51,10 @@ protected:
         return !type_.hasElement && (isKnownAround(frame_, scanner_.tag().name) || isOfOlderVersion());
     }
 
+    // For an element that matches no component: the UNTAGGED ENUMERATED that has to come next takes it for an identifier of a
+    // newer version.
+    std::size_t findForIdentifier() const;
+
     // An element of a component that comes too late, or again, is no unknown extension.
     void refuseKnown();
 
