@@ -90,6 +90,14 @@ public:
     // Of the pending tag, whichever kind it is. That of an end tag has no namespace, and is valid until the next item is read.
     const Name& tagName() const { return isEndTag() ? endTag_ : open_->name; }
 
+    // In the document, behind the pending item. Nothing in an entity or a pushed text.
+    std::optional<std::uint64_t> documentOffset() const
+    {
+        const Source& source = reader_.source;
+        if (source.origin != Source::Origin::document) return std::nullopt;
+        return source.offset() - (source.plainClass == 0); // a "]" was looked at
+    }
+
     // Change the pending item without reading. A character that is set may be any.
     void clear() { item_ = nothing; }
     void setCharacter(std::uint32_t character) { item_ = static_cast<std::int32_t>(character); }

@@ -341,10 +341,13 @@ TEST_F(ExerDecodeCall, AmbiguousNestingEndsAtTheBudget)
     };
     EXPECT_LT(stackUsedBy([&] { EXPECT_TRUE(decode<Tree>(nested(63, "1"))) << world->message(); }), stackBudget);
     EXPECT_THAT(refusal<Tree>(nested(64, "1")), HasSubstr("0185E"));
-    EXPECT_THAT(refusal<Tree>(nested(60, "x")), HasSubstr("0197S"));
+    EXPECT_THAT(refusal<Tree>(nested(60, "x")), HasSubstr("0155E"));
+    // What failed inside of an entity is not remembered.
+    const std::string inEntity = repeated("<n>", 60) + "<leaf>x</leaf>" + repeated("</n>", 60);
+    EXPECT_THAT(refusal<Tree>("<!DOCTYPE Tree [<!ENTITY e '" + inEntity + "'>]><Tree>&e;</Tree>"), HasSubstr("0197S"));
 }
 
-// Each of the 2^n readings allocates a block before it fails.
+// Each reading allocates a block before it fails. In an entity there are 2^n of them.
 TEST_F(ExerDecodeCall, ASmallDocumentBuysFewFailedAttempts)
 {
     const Type tree = t.choice<Tree>("Tree");
@@ -356,13 +359,16 @@ TEST_F(ExerDecodeCall, ASmallDocumentBuysFewFailedAttempts)
         &w, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
         [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
     const auto nested = [](std::size_t depth, const std::string& leaf) {
-        return "<Tree>" + repeated("<n>", depth) + "<leaf>" + leaf + "x";
+        return repeated("<n>", depth) + "<leaf>" + leaf + "x</leaf>" + repeated("</n>", depth);
     };
-    EXPECT_THAT(refusal<Tree>(nested(10, "")), HasSubstr("0155E"));
     for (const auto& [leaf, most] : {std::pair{std::string{}, 20'000}, {std::string(5000, ' '), 2000}}) {
         blocks = 0;
-        EXPECT_THAT(refusal<Tree>(nested(20, leaf)), HasSubstr("0197S"));
+        EXPECT_THAT(refusal<Tree>("<!DOCTYPE Tree [<!ENTITY e '" + nested(20, leaf) + "'>]><Tree>&e;</Tree>"),
+                    HasSubstr("0197S"));
         EXPECT_LT(blocks, most);
+        blocks = 0;
+        EXPECT_THAT(refusal<Tree>("<Tree>" + nested(20, leaf) + "</Tree>"), HasSubstr("0155E"));
+        EXPECT_LT(blocks, 1000);
     }
 }
 

@@ -28,20 +28,21 @@ std::span<const KeptEncoding> keptEncodings(const VyrGlobal& world)
 
 } // namespace
 
-Attempt::Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, CollectedList* embedded)
-    : decoder_{decoder},
-      type_{type},
+Attempt::Attempt(const ValueFrame& whole, const Component& candidate, std::uint8_t* place)
+    : decoder_{whole.decoder},
+      whole_{whole},
+      candidate_{candidate},
       place_{place},
-      embedded_{embedded},
-      isDryRun_{decoder.has(BUFFER_PROVIDED) && !BlockLog::active(decoder.world)},
-      log_{logFor(decoder)},
-      bookmark_{decoder.scanner},
-      notes_{decoder.world},
-      root_{decoder.builder.root},
+      isDryRun_{decoder_.has(BUFFER_PROVIDED) && !BlockLog::active(decoder_.world)},
+      log_{logFor(decoder_)},
+      bookmark_{decoder_.scanner},
+      notes_{decoder_.world},
+      root_{decoder_.builder.root},
       blocks_{log_.size()},
-      keptEncodings_{keptEncodings(decoder.world).size()},
-      embeddedTexts_{embedded ? embedded->count() : 0},
-      elementsRead_{decoder.elementsRead}
+      keptEncodings_{keptEncodings(decoder_.world).size()},
+      embeddedTexts_{whole.embedded ? whole.embedded->count() : 0},
+      elementsRead_{decoder_.elementsRead},
+      openTypesRead_{decoder_.openTypesRead}
 {
 }
 
@@ -76,12 +77,39 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
-    // A failure takes the time of some hundred octets. It costs the more, the more attempts around it can repeat it.
-    decoder_.scanner.charge(std::uint64_t{64} * decoder_.openAttempts);
     const std::uint64_t again = undo();
     const bool isInAttempt = BlockLog::active(world) != nullptr; // unlike openAttempts, also in one of an outer call
     decoder_.scanner.chargeRetry(again, isInAttempt);
+    if (decoder_.openAttempts != 0) remember();
 }
+
+// ---- Failures that are known ----
+
+bool Attempt::isKnownToFail() const
+{
+    std::optional<FailedAttempts>& failed = decoder_.failedAttempts;
+    const std::optional<std::uint64_t> offset = decoder_.scanner.documentOffset();
+    if (!offset) return false;
+    if (decoder_.openAttempts == 0 && failed->areAllBefore(*offset)) { // nothing leads back to them
+        failed.reset();
+        return false;
+    }
+    return failed->contains(whole_, candidate_, *offset);
+}
+
+void Attempt::remember() const
+{
+    const std::optional<std::uint64_t> offset = decoder_.scanner.documentOffset();
+    if (!offset) return;
+
+    // A component outside of the attempt may have told how to decode an open type in it, and may be another one next time.
+    const WorldNotes* const notes = findNotes(decoder_.world);
+    if (decoder_.openTypesRead != openTypesRead_ && notes && notes->scopes.anyOpen()) return;
+    if (!decoder_.failedAttempts) decoder_.failedAttempts.emplace(decoder_.world);
+    decoder_.failedAttempts->add(whole_, candidate_, *offset);
+}
+
+// ---- Undoing ----
 
 // Returns the octets that are read again.
 std::uint64_t Attempt::undo()
@@ -92,8 +120,8 @@ std::uint64_t Attempt::undo()
         notesOf(world).containedOctets -= kept.heldOctets;
     }
     notes_.forget();
-    if (embedded_) embedded_->shorten(embeddedTexts_);
-    std::memset(place_, 0, placeSize(type_.entry()));
+    if (whole_.embedded) whole_.embedded->shorten(embeddedTexts_);
+    std::memset(place_, 0, placeSize(candidate_.type->entry()));
     log_.freeTo(world, blocks_);
     decoder_.builder.root = root_;
     decoder_.elementsRead = elementsRead_;

@@ -1,7 +1,7 @@
 // Tentative decoding: where a document does not say which alternative or component it means, the candidates are tried in turn.
 //
 //     for (const Component& candidate : candidates)
-//         if (Attempt{decoder, type, place, embedded}.succeeds([&] { read(candidate); })) return;
+//         if (Attempt{frame, candidate, place}.succeeds([&] { read(candidate); })) return;
 //
 // An attempt that fails leaves nothing behind: no message, no block, no note of a component relation, no embedded text; the
 // place is zeroed and the scanner stands where it stood. One that succeeds keeps what it has built.
@@ -10,8 +10,8 @@
 // working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
 // the blocks of failed attempts until it is cleaned.
 //
-// Failures and what is read again count against the scanner's budgets, which stop documents that are crafted to need 2^n
-// attempts.
+// One that has failed inside of another is not repeated when the other fails too (failed_attempts.hpp). Failures and what is
+// read again count against the scanner's budgets.
 #pragma once
 
 #include <cstdint>
@@ -26,13 +26,15 @@ namespace vyr::exer::decode {
 class Attempt
 {
 public:
-    // type, place: what the work writes, still zeroed. embedded: the list that it may add texts to, or nullptr.
-    Attempt(Decoder& decoder, const Type& type, std::uint8_t* place, CollectedList* embedded);
+    // candidate: the component or alternative of the frame's value that the work reads. place: its own, still zeroed.
+    Attempt(const ValueFrame& whole, const Component& candidate, std::uint8_t* place);
 
-    // A failure that no other candidate could avoid (memory, the nesting limit, input) is raised again.
+    // A failure that no other candidate could avoid (memory, the nesting limit, input) is raised again. Work that has failed
+    // here before is not called.
     template <class Work>
     bool succeeds(Work&& work)
     {
+        if (decoder_.failedAttempts && isKnownToFail()) return false;
         int code;
         {
             const Silence silence{*this};
@@ -64,14 +66,16 @@ private:
         const Restore<std::uint32_t> openAttempts_;
     };
 
+    bool isKnownToFail() const;
+    void remember() const;
     void recover(int code);
     std::uint64_t undo();
     void raiseIfFatal(int code) const;
 
     Decoder& decoder_;
-    const Type& type_;
+    const ValueFrame& whole_;
+    const Component& candidate_;
     std::uint8_t* const place_;
-    CollectedList* const embedded_;
     const bool isDryRun_;
     BlockLog& log_;
     xml::Bookmark bookmark_;
@@ -81,6 +85,7 @@ private:
     const std::size_t keptEncodings_;
     const std::uint64_t embeddedTexts_;
     const std::uint64_t elementsRead_;
+    const std::uint64_t openTypesRead_;
 };
 
 // Inside an attempt: fails it when the value at the place violates the constraints of its type.

@@ -167,7 +167,7 @@ private:
     {
         const Type& type = enter(index);
         const Restore flags{decoder_.flags, decoder_.flags & ~std::uint32_t{NOCONSTRAIN}};
-        return Attempt{decoder_, type, placeOf(index), frame_.embedded}.succeeds([&] {
+        return Attempt{frame_, type_.firstComponent[index], placeOf(index)}.succeeds([&] {
             read();
             if (!type.info.has(VYR_EXER_CHECKED)) return;
             select(index);
@@ -257,8 +257,7 @@ private:
             // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
             const auto read = [&] { readWholeText(index); };
             const bool isLast = position + 1 == alternatives_.size();
-            if (isLast ? Attempt{decoder_, *alternative.type, placeOf(index), nullptr}.succeeds(read)
-                       : tryAlternative(index, read))
+            if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read))
                 return index;
         }
         const OutsideParts outside{part_};

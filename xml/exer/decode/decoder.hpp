@@ -26,6 +26,7 @@
 #include "coder/scratch.hpp"
 #include "vyr/flags.h"
 #include "xml/exer/decode/block_log.hpp"
+#include "xml/exer/decode/failed_attempts.hpp"
 #include "xml/exer/decode/plan.hpp"
 #include "xml/scanner/scanner.hpp"
 
@@ -139,8 +140,10 @@ public:
     Scratch octets; // what its BASE64 stands for
 
     std::uint64_t elementsRead = 0;
+    std::uint64_t openTypesRead = 0;
     std::uint32_t openAttempts = 0;
     std::optional<BlockLog> blockLog; // from the first attempt on
+    std::optional<FailedAttempts> failedAttempts;
 };
 
 inline void enterContent(ValueFrame& frame)

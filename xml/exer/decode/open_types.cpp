@@ -96,6 +96,7 @@ void readOpenType(ValueFrame& frame, bool isBase64)
         return;
     }
 
+    ++decoder.openTypesRead;
     const OpenTypeTarget target{decoder.builder, type, frame.place};
     const InputPosition start = scanner.isTag() ? scanner.tag().name.position : InputPosition{};
     if (const int pdu = isOpenType && (isBase64 || scanner.isTag()) ? target.findContents({start.line, start.column}) : 0) {

@@ -98,7 +98,7 @@ bool Structure::tryComponent(std::size_t index)
     frame_.part = index;
     const Type& type = *component.type;
     std::uint8_t* const place = value_ + component.plan->offset;
-    const bool fits = Attempt{decoder_, type, place, frame_.embedded}.succeeds([&] {
+    const bool fits = Attempt{frame_, component, place}.succeeds([&] {
         readPart(frame_, type, place);
         if (type.info.has(VYR_EXER_CHECKED)) checkCandidate(decoder_, type, place);
     });

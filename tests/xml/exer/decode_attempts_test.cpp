@@ -1,0 +1,162 @@
+// Elements that several components or alternatives may stand for, within each other: what was tried in vain is remembered.
+#include <gmock/gmock.h>
+
+#include "tests/xml/exer/decode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using namespace documents;
+using Text = Counted<char>;
+
+std::string repeated(std::string_view text, std::size_t count)
+{
+    std::string all;
+    while (count-- != 0) all += text;
+    return all;
+}
+
+class ExerDecodeAttempts : public testing::Test
+{
+protected:
+    ExerDecodeAttempts() { t.automaticTags(); }
+
+    template <class T>
+    Decoded<T> decode(const Type& type, const std::string& document, std::uint32_t flags = 0)
+    {
+        const int pdu = t.requirePdu(type);
+        world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
+        vyrSetDecodingFlags(&*world, flags);
+        return world->decode<T>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
+    }
+
+    // The allowance grows by 100 with each octet, so what takes less is accepted at any length.
+    double chargedForEachOctet(const std::string& document) const
+    {
+        return static_cast<double>(world->block->budgets.xmlCharged) / static_cast<double>(document.size());
+    }
+
+    TableBuilder t;
+    const Type number = t.integer(), utf8 = t.utf8String();
+    std::optional<World> world;
+};
+
+struct Tree;
+struct Branch
+{
+    Tree* child;
+    int mark;
+};
+struct Tree
+{
+    std::uint16_t choice;
+    union
+    {
+        Branch left;
+        Branch right;
+        Counted<Either<int, Text>> leaf;
+    };
+};
+
+// Each branch is taken for a left one until its end.
+TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
+{
+    const Type tree = t.choice<Tree>("Tree");
+    const Type left = t.sequence<Branch>("Left", {t.field("t", tree, &Branch::child), t.field("a", number, &Branch::mark)});
+    const Type right = t.sequence<Branch>("Right", {t.field("t", tree, &Branch::child), t.field("b", number, &Branch::mark)});
+    const Type words = t.sequenceOf(either<int, Text>(t, number, utf8).useUnion()).list();
+    tree.fields({t.field("left", left.xmlName("n"), &Tree::left), t.field("right", right.xmlName("n"), &Tree::right),
+                 t.field("leaf", words, &Tree::leaf)});
+    const Type list = t.sequenceOf(tree).named("L").as<Counted<Tree>>();
+    for (const std::size_t levels : {2, 8, 30}) {
+        const std::string one =
+            repeated("<n><t>", levels) + "<leaf>" + repeated("5x ", 20) + "</leaf>" + repeated("</t><b>1</b></n>", levels);
+        const std::string document = "<L>" + repeated(one, 50'000 / one.size()) + "</L>";
+        const auto value = decode<Counted<Tree>>(list, document);
+        ASSERT_TRUE(value) << levels << ' ' << world->message();
+        EXPECT_EQ(value->elements[0].choice, 2);
+        EXPECT_LT(chargedForEachOctet(document), 50) << levels;
+    }
+}
+
+struct OptionalTree
+{
+    std::uint8_t present;
+    Pair<OptionalTree*, int> first, second;
+    int leaf;
+};
+
+TEST_F(ExerDecodeAttempts, LevelsOfUntaggedComponentsDoNotMultiply)
+{
+    using Part = Pair<OptionalTree*, int>;
+    const Type tree = t.sequence<OptionalTree>("T");
+    const auto part = [&](std::string_view name) {
+        return t.sequence<Part>("Part", {t.field("n", tree, &Part::a), t.field(std::string{name}, number, &Part::b)})
+            .untagged();
+    };
+    tree.fields({t.field("first", part("a"), &OptionalTree::first).optional(0x80),
+                 t.field("second", part("b"), &OptionalTree::second).optional(0x40),
+                 t.field("leaf", number, &OptionalTree::leaf)});
+    const std::string document =
+        "<T>" + repeated("<n>", 30) + "<leaf>1</leaf>" + repeated("</n><b>1</b><leaf>2</leaf>", 30) + "</T>";
+    const auto value = decode<OptionalTree>(tree, document);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->present, 0x40);
+    EXPECT_LT(chargedForEachOctet(document), 50);
+}
+
+// <i> is read twice, the second time without the check that had told its components apart: an OID-IRI begins with "/".
+TEST_F(ExerDecodeAttempts, AConstraintMayCountInOneAttemptOnly)
+{
+    struct Inner
+    {
+        std::uint8_t present;
+        char *iri, *text;
+    };
+    using Outer = Pair<Inner, int>;
+    const Type inner = t.sequence<Inner>("Inner", {t.field("iri", t.string(35).xmlName("n"), &Inner::iri).optional(0x80),
+                                                   t.field("text", utf8.xmlName("n"), &Inner::text).optional(0x40)});
+    const Type first = t.sequence<Outer>("First", {t.field("i", inner, &Outer::a), t.field("a", number, &Outer::b)});
+    const Type second = t.sequence<Outer>("Second", {t.field("i", inner, &Outer::a), t.field("b", number, &Outer::b)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const auto value = decode<Either<Outer, Outer>>(either, "<E><o><i><n>ISO</n></i><b>1</b></o></E>", NOCONSTRAIN);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_EQ(value->y.a.present, 0x80);
+}
+
+// Within the first alternative <k> belongs to that, within the second it is an extension of the UNTAGGED value.
+TEST_F(ExerDecodeAttempts, TheElementsAroundAnUntaggedValueMayDiffer)
+{
+    using Numbers = Pair<int, int>;
+    struct Inner
+    {
+        std::uint8_t present;
+        Numbers numbers;
+        Pair<Text, Text> texts;
+    };
+    struct Outer
+    {
+        std::uint8_t present;
+        Inner inner;
+        int k, z;
+    };
+    const Type numbers = t.sequence<Numbers>(
+        "Numbers", {t.field("n", number, &Numbers::a), t.more(), t.more(), t.field("q", number, &Numbers::b)});
+    const Type inner = t.sequence<Inner>(
+        "Inner", {t.field("numbers", numbers.untagged(), &Inner::numbers).optional(0x80),
+                  t.field("texts", pair<Text, Text>(t, utf8.xmlName("n"), utf8).untagged(), &Inner::texts).optional(0x40)});
+    const Type first = t.sequence<Outer>(
+        "First", {t.field("inner", inner.untagged(), &Outer::inner), t.field("k", number, &Outer::k).optional(0x80)});
+    const Type second = t.sequence<Outer>(
+        "Second", {t.field("inner", inner.untagged(), &Outer::inner), t.field("z", number, &Outer::z).optional(0x80)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const auto value = decode<Either<Outer, Outer>>(either, "<E><o><n>1</n><k>5</k><q>2</q><z>3</z></o></E>");
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_EQ(value->y.inner.present, 0x80);
+    EXPECT_EQ(value->y.inner.numbers.b, 2);
+}
+
+} // namespace
+} // namespace vyr::test

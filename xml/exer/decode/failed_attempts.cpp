@@ -1,0 +1,48 @@
+#include "xml/exer/decode/failed_attempts.hpp"
+
+#include <algorithm>
+#include <cstring>
+
+#include "xml/exer/decode/collected_list.hpp"
+
+namespace vyr::exer::decode {
+
+// An UNTAGGED candidate leaves the elements that the values around it know to them, and shares their embedded texts. One with
+// an element of its own does not depend on them.
+xml::HashTable::Key FailedAttempts::keyOf(const ValueFrame& whole, const Component& candidate, std::uint64_t offset)
+{
+    const auto append = [this](auto part) { std::memcpy(key_.extend(sizeof part), &part, sizeof part); };
+    const Decoder& decoder = whole.decoder;
+    key_.clear();
+    append(offset);
+    append(decoder.scanner.character()); // or what else is pending
+    append(whole.flags & (isItem | isTypeKnown));
+    append(decoder.flags & NOCONSTRAIN);
+    if (!candidate.type->hasElement) {
+        append(whole.embedded ? &whole.embedded->component : nullptr);
+        for (const ValueFrame* around = &whole; around; around = around->around) {
+            append(&around->type);
+            append(around->part);
+        }
+    }
+    return {&candidate, asText(key_.octets())};
+}
+
+bool FailedAttempts::contains(const ValueFrame& whole, const Component& candidate, std::uint64_t offset)
+{
+    return failed_.find(keyOf(whole, candidate, offset)) != nullptr;
+}
+
+// What is not remembered is tried again, within the scanner's budgets.
+void FailedAttempts::add(const ValueFrame& whole, const Component& candidate, std::uint64_t offset)
+{
+    constexpr std::uint64_t allowance = 256 * 1024, perOctetRead = 32, perEntry = 160;
+    xml::HashTable::Key key = keyOf(whole, candidate, offset);
+    memory_ += perEntry + key.text.size();
+    if (memory_ > allowance + perOctetRead * offset) return;
+    key.text = keys_.copy(key.text);
+    failed_[key] = this;
+    last_ = std::max(last_, offset);
+}
+
+} // namespace vyr::exer::decode
