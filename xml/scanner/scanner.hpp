@@ -95,7 +95,7 @@ public:
     {
         const Source& source = reader_.source;
         if (source.origin != Source::Origin::document) return std::nullopt;
-        return source.offset() - (source.plainClass == 0); // a "]" was looked at
+        return source.offset() - source.holdsBracket(); // it was only looked at
     }
 
     // Change the pending item without reading. A character that is set may be any.
