@@ -109,7 +109,10 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
 
     const Type& chosen = *alternative->oer;
     std::uint8_t* const chosenPlace = target.at() + alternative->offset;
-    if (!alternative->hasTag && chosen.family == Family::choice) decoder.tagRead = tag;
+    if (!alternative->hasTag) {
+        if (chosen.family != Family::choice) raise(world, Row::oerNotSupported, "an alternative without a tag");
+        decoder.tagRead = tag;
+    }
     if (alternative->isAddition)
         decoder.readWithLength([&] { decoder.read(chosen, chosenPlace); });
     else

@@ -175,7 +175,8 @@ TEST(Oer, tagsOfAlternatives)
     cases.run();
 }
 
-// Without a tag it would be read as another alternative.
+// Without a tag it would be read as another alternative. The lookup list gives it all tags that are not listed, as BER wants
+// it.
 TEST(Oer, refusesAnAlternativeWithoutATag)
 {
     struct Either
@@ -185,15 +186,33 @@ TEST(Oer, refusesAnAlternativeWithoutATag)
         {
             std::int32_t number;
             Data any;
+            VyrOpenTypeValue open;
         };
+    };
+    struct Around
+    {
+        std::uint16_t choice;
+        Either inner;
     };
     CoderCases cases{"OER"};
     TableBuilder& t = cases.types.anyOrder();
-    const Type either = t.choice<Either>(
-        "Either", {t.field("number", t.integer().implicitTag(1), &Either::number), t.field("any", t.any(), &Either::any)});
     const std::string encoding = '\1' + std::string(128, '\2');
-    cases.refuseValue("an ANY", either, Either{2, {.any = pointingTo<std::uint8_t>(encoding)}}, VYR_RC_BAD_REPRESENTATION,
-                      "an alternative without a tag");
+    const Either ofAny{2, {.any = pointingTo<std::uint8_t>(encoding)}};
+    Either ofOpenType{2, {}};
+    ofOpenType.open = {0, 2, const_cast<char*>(encoding.data()), nullptr};
+    const auto number = t.field("number", t.integer().implicitTag(1), &Either::number);
+    const Type any = t.choice<Either>("WithAny", {number, t.field("any", t.any(), &Either::any)});
+    const Type openType = t.choice<Either>("WithOpenType", {number, t.field("open", t.openType(), &Either::open)});
+    const Type around = t.choice<Around>("Around", {t.field("inner", any, &Around::inner)});
+    const Type extensible = t.choice<Either>("Extensible", {number, t.field("any", t.any(), &Either::any), t.more()});
+
+    const char* const message = "an alternative without a tag";
+    cases.refuseValue("an ANY", any, ofAny, 25, message);
+    cases.refuseValue("an open type", openType, ofOpenType, 25, message);
+    cases.refuseValue("in an untagged CHOICE", around, Around{1, ofAny}, 25, message);
+    for (const Type& type : {any, openType, extensible})
+        cases.refuse<Either>("a tag that is not listed", type, "82 01 05", 25, message);
+    cases.refuse<Around>("a tag that is listed nowhere", around, "82 01 05", 25, message);
     cases.run();
 }
 
