@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "core/base/access.hpp"
 #include "core/base/errors.hpp"
 #include "core/base/octets.hpp"
 
@@ -61,6 +62,19 @@ constexpr std::string_view leadingDigits(std::string_view text)
     std::size_t count = 0;
     while (count < text.size() && text[count] >= '0' && text[count] <= '9') ++count;
     return text.substr(0, count);
+}
+
+inline bool areEightDigits(const char* text)
+{
+    const auto eight = load<std::uint64_t>(text);
+    return (((eight + 0x4646464646464646) | (eight - 0x3030303030303030)) & 0x8080808080808080) == 0;
+}
+
+// The numbers that eight digits make in pairs, each in 16 bits: 31235959 gives 0x001F'0017'003B'003B.
+inline std::uint64_t digitPairs(const char* text)
+{
+    const std::uint64_t digits = fromBigEndian(load<std::uint64_t>(text)) & 0x0F0F0F0F0F0F0F0F;
+    return (digits >> 8 & 0x00FF'00FF'00FF'00FF) * 10 + (digits & 0x00FF'00FF'00FF'00FF);
 }
 
 // Consumes all leading digits, however many.

@@ -29,16 +29,6 @@ void addFraction(VyrTimeStruct& time, std::string_view fraction, int fields)
 
 } // namespace
 
-bool isPlainTime(std::string_view text, TimeType type)
-{
-    const std::size_t yearDigits = type == TimeType::generalized ? 4 : 2;
-    if (text.size() != yearDigits + 11 || text.back() != 'Z' || leadingDigits(text).size() != yearDigits + 10) return false;
-    const auto field = [rest = text.data() + yearDigits](int n) {
-        return static_cast<unsigned>(10 * (rest[2 * n] - '0') + rest[2 * n + 1] - '0');
-    };
-    return field(0) - 1 < 12 && field(1) - 1 < 31 && field(2) < 24 && field(3) < 60 && field(4) < 60;
-}
-
 Row faultOf(const TimeText& text, TimeType type, bool isStrict)
 {
     const bool endsInField = text.count < 6 && !text.decimalMark && !text.zone && !leadingDigits(text.rest).empty();
