@@ -68,7 +68,12 @@ inline bool isAscii(Octets text)
     return (load<std::uint64_t>(text.data() + text.size() - 8) & highBits) == 0;
 }
 
-inline bool isUtf8Text(Octets text) { return isAscii(text) || countUtf8(text); }
+inline bool isUtf8Text(Octets text)
+{
+    if (isAscii(text)) [[likely]]
+        return true;
+    return countUtf8(text).has_value();
+}
 
 // Stores a character in a place of 1, 2 or 4 octets. One that does not fit ends the call.
 inline void storeCharacter(VyrGlobal& world, void* place, int width, std::uint32_t character)
