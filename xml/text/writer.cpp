@@ -13,19 +13,16 @@ std::uint64_t XmlWriter::finishDocument()
 
 [[gnu::noinline]] void XmlWriter::putFew(Octets octets) { put(octets); }
 
-void XmlWriter::repeat(char character, std::uint64_t count)
-{
-    std::array<char, 32> run;
-    run.fill(character);
-    for (; count > run.size(); count -= run.size()) put({run.data(), run.size()});
-    put({run.data(), static_cast<std::size_t>(count)});
-}
-
 void XmlWriter::breakLine()
 {
-    put('\n');
-    lineStart_ = written();
-    repeat(' ', blanks());
+    static constexpr auto longest = [] {
+        std::array<char, 1 + mostBlanks> text;
+        text.fill(' ');
+        text[0] = '\n';
+        return text;
+    }();
+    lineStart_ = written() + 1;
+    put({longest.data(), 1 + blanks()});
 }
 
 void XmlWriter::putWord(std::string_view word, std::size_t endTag)

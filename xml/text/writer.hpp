@@ -61,14 +61,13 @@ public:
     // put, out of line: for text in an array so small that the compiler would warn of the wide moves which put never makes
     // there.
     void putFew(Octets octets);
-    void repeat(char character, std::uint64_t count);
 
     // ---- Lines ----
 
     std::uint32_t indent = 0; // two for each level
 
     // The blanks that newLine writes. Limited, or deeply nested tags would take a quadratic number of them.
-    std::uint32_t blanks(std::uint32_t deeper = 0) const { return std::min<std::uint32_t>(indent + deeper, 256); }
+    std::uint32_t blanks(std::uint32_t deeper = 0) const { return std::min(indent + deeper, mostBlanks); }
 
     std::size_t column() const { return written() - lineStart_; }
     std::size_t lineWidth() const { return static_cast<std::size_t>(std::max<std::int64_t>(world_.traceLimit, 80)); }
@@ -102,6 +101,8 @@ public:
     void putEmptyElement(std::string_view name, std::size_t endTag);
 
 private:
+    static constexpr std::uint32_t mostBlanks = 256;
+
     void breakLine();
 
     std::size_t lineStart_ = 0;

@@ -61,6 +61,8 @@ const Type* makeTypes(PlanMaker& maker)
         Type& type = types[plan.index];
         type.plan = &plan;
         type.isPointer = plan.isPointer;
+        type.isUtf8 = holdsUtf8(*plan.entry);
+        type.isClockTime = holdsClockTime(*plan.entry);
         type.name = nameOf(ownOrXmlTypeName(maker.world, *plan.entry));
         setRoutines(type, maker.world);
         setLimits(type);

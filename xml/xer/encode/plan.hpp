@@ -44,6 +44,8 @@ struct Type
     std::uint64_t limit;               // the same, or less where the size constraint is enforced
     std::uint64_t fewestBits;          // named bits have zeros at the end up to here
     bool isPointer;
+    bool isUtf8;       // character strings: UTF8String and IRIs
+    bool isClockTime;  // character strings: UTCTime and GeneralizedTime
     bool hasMandatory; // among its components, so no value is empty
     bool hasAdditions;
     bool mayRenameElements; // see itemName

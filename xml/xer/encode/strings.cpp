@@ -23,10 +23,10 @@ namespace {
 
 [[gnu::always_inline]] inline void writeText(const Element& string, Octets text)
 {
-    if (string.out.isCanonical && holdsClockTime(string.type->entry())) [[unlikely]]
+    if (string.type->isClockTime && string.out.isCanonical) [[unlikely]]
         return writeClockTime(string, asText(text));
     if (text.empty()) return string.writeEmpty();
-    string.writeElement([&] { writeCharacters(string.out, text, holdsUtf8(string.type->entry()), string.out.style); });
+    string.writeElement([&] { writeCharacters(string.out, text, string.type->isUtf8, string.out.style); });
 }
 
 [[gnu::always_inline]] inline void writeCheckedText(const Element& string, const Piece& text)
@@ -36,7 +36,7 @@ namespace {
     writeText(string, text.octets());
 }
 
-[[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+[[gnu::always_inline]] inline void writeAllBits(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
     if (count == 0) return string.writeEmpty();
     Encoder& out = string.out;
@@ -51,7 +51,12 @@ namespace {
     const std::uint64_t fewest = string.out.isCanonical ? 0 : string.type->fewestBits;
     Scratch filled{string.out.world()};
     if (count < fewest) bits = fillBits(filled, bits, count, fewest);
-    writeBitElement(string, bits, std::max(count, fewest));
+    writeAllBits(string, bits, std::max(count, fewest));
+}
+
+[[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    string.type->entry().index != 0 ? writeNamedBits(string, bits, count) : writeAllBits(string, bits, count);
 }
 
 } // namespace
@@ -66,7 +71,7 @@ void writeOctetString(const Element& string, Octets octets)
 
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
-    string.type->entry().index != 0 ? writeNamedBits(string, bits, count) : writeBitElement(string, bits, count);
+    writeBitElement(string, bits, count);
 }
 
 } // namespace vyr::xer::encode
@@ -86,7 +91,7 @@ void _vyr_ex_pad_bit(VyrXerEncFrame* frame)
 void _vyr_ex_unbnd_bit(VyrXerEncFrame* frame)
 {
     const Piece bits = countedData(*frame);
-    writeBitString(*frame, bits.data, bits.units);
+    writeBitElement(*frame, bits.data, bits.units);
 }
 
 void _vyr_ex_unbnd_octet(VyrXerEncFrame* frame) { writeOctetString(*frame, countedData(*frame).octets()); }
@@ -104,7 +109,7 @@ void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
     const Value value = frame->value();
     const Piece piece = onlyPiece(value, Form::text);
     const std::string_view text = asText(piece.octets());
-    if (holdsClockTime(value.type) && !text.empty()) return writeClockTime(*frame, text);
+    if (frame->type->isClockTime && !text.empty()) return writeClockTime(*frame, text);
     checkLength(out, *frame->type, piece.length);
     if (value.type.kind == VYR_KIND_TIME && out.isCanonical)
         return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
