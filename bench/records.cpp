@@ -121,7 +121,7 @@ Message smallRecords()
     static std::array<Record<Compact>, names.size()> records;
     for (std::size_t i = 0; i < names.size(); ++i) {
         const auto number = static_cast<std::int32_t>(i);
-        names[i] = "record number " + std::to_string(i);
+        names[i] = (i % 4 == 0 ? "Zoë Record " : "record number ") + std::to_string(i);
         records[i] = {number * 1'000'003, pointingTo(names[i]), {11, {0xA5, 0xE0}}, number, listOf(keys)};
     }
     static const Counted<Record<Compact>> all = listOf(records);
