@@ -87,10 +87,15 @@ TEST(PerNumbers, mayBeHuge)
     addBetween(cases, "outside the root", integer.range(0, 7).extensible(), bytes("\x09"), "1 | x01 x09");
     cases.add("a wide range", integer.range(0, int64_t{1} << 40), bytes("\x05"),
               {aligned("000 | x05"), unaligned("0 x0000000005")});
-    Octets allOnes(33, 0xFF);
-    allOnes[0] = 0;
-    cases.add("256 bits, not 256 values", integer.range(0, Number{allOnes}), bytes("\x01\x05"),
+    const auto upTo = [&](std::size_t octets) {
+        Octets allOnes(1 + octets, 0xFF);
+        allOnes[0] = 0;
+        return integer.range(0, Number{allOnes});
+    };
+    cases.add("256 bits, not 256 values", upTo(32), bytes("\x01\x05"),
               {aligned("00001 | x0105"), unaligned(repeated(30, "00") + "x0105")});
+    cases.add("more octets than one octet counts", upTo(256), bytes("\x05"),
+              {aligned("x00 x05"), unaligned(repeated(255, "00") + "x05")});
     cases.accept("unsigned 255 from older versions", integer.magnitude(), bytes("\xFF"), "01 FF");
     cases.refuse<Bytes>("beyond the range", integer.range(0, 5), "E0", VYR_RC_CONSTRAINT_VIOLATED, "0x07");
     cases.refuse<Bytes>("needlessly long", integer, "02 FF 80", "D0022");
