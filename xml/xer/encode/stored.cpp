@@ -146,14 +146,19 @@ Value keptIn(const Element& holder)
     return {holder.out.world(), kept.type->entry(), valueInPlace(holder.out, *kept.type, holder.at + kept.plan->offset)};
 }
 
-// The decoder takes no addition with attributes or a prefix in its own tag. Such an element came by E-XER.
+// The decoder takes no addition with attributes or a prefix in its own tag, and reads the tags inside it up to the first "/" or
+// ">". What has them came by E-XER.
 bool isPlainElement(std::string_view text)
 {
     if (!isElement(text)) return false;
-    for (;;) {
-        takeCharacterData(text);
-        if (const Markup tag = takeMarkup(text); tag.opensElement()) return tag.text.find_first_of("=:") == tag.text.npos;
+    for (const char* refused = "=:"; takeCharacterData(text), !text.empty();) {
+        const Markup tag = takeMarkup(text);
+        if (!tag.opensElement()) continue;
+        const std::size_t end = tag.text.size() - (tag.kind == Markup::Kind::emptyTag ? 2 : 1);
+        if (tag.text.substr(1, end - 1).find_first_of(refused) != tag.text.npos) return false;
+        refused = "/<>";
     }
+    return true;
 }
 
 void writeKept(const Element& holder, const Value& encoding, Start start)
