@@ -75,7 +75,7 @@ TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
         const auto value = decode<Counted<Tree>>(list, document);
         ASSERT_TRUE(value) << levels << ' ' << world->message();
         EXPECT_EQ(value->elements[0].choice, 2);
-        EXPECT_LT(chargedForEachOctet(document), 50) << levels;
+        EXPECT_LT(chargedForEachOctet(document), 100) << levels;
     }
 }
 
@@ -102,7 +102,7 @@ TEST_F(ExerDecodeAttempts, LevelsOfUntaggedComponentsDoNotMultiply)
     const auto value = decode<OptionalTree>(tree, document);
     ASSERT_TRUE(value) << world->message();
     EXPECT_EQ(value->present, 0x40);
-    EXPECT_LT(chargedForEachOctet(document), 50);
+    EXPECT_LT(chargedForEachOctet(document), 100);
 }
 
 // <i> is read twice, the second time without the check that had told its components apart: an OID-IRI begins with "/".

@@ -77,6 +77,9 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
+    // A failure takes the time of some hundred octets.
+    constexpr std::uint64_t costInAttempt = 64;
+    if (decoder_.openAttempts != 0) decoder_.scanner.charge(costInAttempt);
     const std::uint64_t again = undo();
     const bool isInAttempt = BlockLog::active(world) != nullptr; // unlike openAttempts, also in one of an outer call
     decoder_.scanner.chargeRetry(again, isInAttempt);
