@@ -27,6 +27,8 @@ protected:
         const int pdu = t.requirePdu(type);
         world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
         vyrSetDecodingFlags(&*world, flags);
+        static constexpr std::uint16_t closedSets[1] = {};
+        if (flags & AUTOMATIC_ENCDEC) vyrInitObjectSetInfo(&*world, closedSets);
         return world->decode<T>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
     }
 
@@ -156,6 +158,49 @@ TEST_F(ExerDecodeAttempts, TheElementsAroundAnUntaggedValueMayDiffer)
     EXPECT_EQ(value->choice, 2);
     EXPECT_EQ(value->y.inner.present, 0x80);
     EXPECT_EQ(value->y.inner.numbers.b, 2);
+}
+
+// In the first alternative a component tells that the open type holds an INTEGER. In the second there is none.
+TEST_F(ExerDecodeAttempts, AnOpenTypeMayDependOnAComponentOutside)
+{
+    struct Object
+    {
+        int key;
+        std::uint16_t type;
+    };
+    struct Inner
+    {
+        std::uint8_t present;
+        Pair<VyrOpenTypeValue, int> open;
+        Pair<Text, Text> text;
+    };
+    struct Outer
+    {
+        int key;
+        Inner inner;
+        int last;
+    };
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    const Object object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
+    const ObjectSet set =
+        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
+                                                       t.field("Type", t.typeField(), &Object::type)}),
+                    {&object});
+    const Type first = t.sequence<Outer>("First"), second = t.sequence<Outer>("Second");
+    const Type open = t.openType().constrained(selectedBy(set, "Type", {{first, "key", "key"}}));
+    const Type inner = t.sequence<Inner>(
+        "Inner", {t.field("open", pair<VyrOpenTypeValue, int>(t, open, number).xmlName("n"), &Inner::open).optional(0x80),
+                  t.field("text", pair<Text, Text>(t, utf8, utf8).xmlName("n"), &Inner::text).optional(0x40)});
+    first.fields(
+        {t.field("key", number, &Outer::key), t.field("inner", inner, &Outer::inner), t.field("a", number, &Outer::last)});
+    second.fields(
+        {t.field("key", number, &Outer::key), t.field("inner", inner, &Outer::inner), t.field("b", number, &Outer::last)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const auto value = decode<Either<Outer, Outer>>(
+        either, "<E><o><key>7</key><inner><n><a><N>x</N></a><b>1</b></n></inner><b>1</b></o></E>", AUTOMATIC_ENCDEC);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_EQ(value->y.inner.present, 0x80);
 }
 
 } // namespace
