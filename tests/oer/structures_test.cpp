@@ -207,12 +207,12 @@ TEST(Oer, refusesAnAlternativeWithoutATag)
     const Type extensible = t.choice<Either>("Extensible", {number, t.field("any", t.any(), &Either::any), t.more()});
 
     const char* const message = "an alternative without a tag";
-    cases.refuseValue("an ANY", any, ofAny, 25, message);
-    cases.refuseValue("an open type", openType, ofOpenType, 25, message);
-    cases.refuseValue("in an untagged CHOICE", around, Around{1, ofAny}, 25, message);
+    cases.refuseValue("an ANY", any, ofAny, VYR_RC_BAD_REPRESENTATION, message);
+    cases.refuseValue("an open type", openType, ofOpenType, VYR_RC_BAD_REPRESENTATION, message);
+    cases.refuseValue("in an untagged CHOICE", around, Around{1, ofAny}, VYR_RC_BAD_REPRESENTATION, message);
     for (const Type& type : {any, openType, extensible})
-        cases.refuse<Either>("a tag that is not listed", type, "82 01 05", 25, message);
-    cases.refuse<Around>("a tag that is listed nowhere", around, "82 01 05", 25, message);
+        cases.refuse<Either>("a tag that is not listed", type, "82 01 05", VYR_RC_BAD_REPRESENTATION, message);
+    cases.refuse<Around>("a tag that is listed nowhere", around, "82 01 05", VYR_RC_BAD_REPRESENTATION, message);
     cases.run();
 }
 

@@ -153,12 +153,11 @@ TEST_P(ExerDecodeUntagged, AnEnumeratorOfANewerVersionIsNoUnknownElement)
         owner.fields({t.field("a", number.attribute(), &Owner::a), t.field("b", color.as<int>(), &Owner::b)});
         c.accept("a known one", owner, Owner{7, 0}, "<V a='7'><red/></V>");
         c.accept("an unknown one", owner, Owner{7, INT32_MAX}, "<V a='7'><blue/></V>");
-        c.refuse<Owner>("two of them", owner, "<V a='7'><blue/><pink/></V>", 5, "");
-        c.refuse<Owner>("none", owner, "<V a='7'/>", 5, "");
+        c.refuse<Owner>("two of them", owner, "<V a='7'><blue/><pink/></V>", "");
+        c.refuse<Owner>("none", owner, "<V a='7'/>", "");
     }
     const Type fixed = t.enumerated({{"red", 0}}).untagged();
-    c.refuse<Owner>("not extensible", pair<int, int>(t, number.attribute(), fixed.as<int>()), "<V a='7'><blue/></V>", 5,
-                    "'blue'");
+    c.refuse<Owner>("not extensible", pair<int, int>(t, number.attribute(), fixed.as<int>()), "<V a='7'><blue/></V>", "'blue'");
     c.run();
 }
 
