@@ -188,7 +188,7 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
 
     // From E-XER. No XER decoder reads them.
     static Counted<std::uint8_t> foreign[] = {pointingTo<std::uint8_t>("<b xmlns:n='urn:n'>1</b>"),
-                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"),
+                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"), pointingTo<std::uint8_t>("<_b/>"),
                                               pointingTo<std::uint8_t>("<b><c/><c x='a/b'/></b>")};
     for (Counted<std::uint8_t>& element : foreign) {
         cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, "E0037E");

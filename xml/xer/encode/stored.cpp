@@ -2,6 +2,8 @@
 //
 // A stored encoding may have come from a stranger, or from a decoder of other rules. It goes into the document as it is only
 // when it cannot break out of its element.
+#include <algorithm>
+
 #include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
 #include "coder/encode/stored_encoding.hpp"
@@ -9,6 +11,7 @@
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "xml/stored_binary.hpp"
+#include "xml/text/ascii.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
 #include "xml/text/octet_text.hpp"
@@ -146,17 +149,33 @@ Value keptIn(const Element& holder)
     return {holder.out.world(), kept.type->entry(), valueInPlace(holder.out, *kept.type, holder.at + kept.plan->offset)};
 }
 
-// The decoder takes no addition with attributes or a prefix in its own tag, and reads the tags inside it up to the first "/" or
-// ">". What has them came by E-XER.
-bool isPlainElement(std::string_view text)
+// Between "<" and ">" or "/>".
+std::string_view insideOf(const Markup& startTag)
+{
+    const std::size_t ending = startTag.kind == Markup::Kind::emptyTag ? 2 : 1;
+    return startTag.text.substr(1, startTag.text.size() - 1 - ending);
+}
+
+// Whether a start tag is one of XER, which has neither attributes nor prefixes.
+bool isXerTag(const Markup& startTag)
+{
+    const std::string_view name = trimmed(insideOf(startTag));
+    const auto belongs = [](std::uint8_t octet) {
+        return isAsciiLetter(octet) || isDecimalDigit(octet) || octet == '-' || octet == '_';
+    };
+    return !name.empty() && isAsciiLetter(static_cast<std::uint8_t>(name[0])) && std::ranges::all_of(asOctets(name), belongs);
+}
+
+// Whether the XER decoder can pass over the text as one addition: it wants a tag of XER, and reads those inside the element up
+// to the first "/" or ">". E-XER may have kept others.
+bool isXerAddition(std::string_view text)
 {
     if (!isElement(text)) return false;
-    for (const char* refused = "=:"; takeCharacterData(text), !text.empty();) {
+    for (bool isInside = false; takeCharacterData(text), !text.empty();) {
         const Markup tag = takeMarkup(text);
         if (!tag.opensElement()) continue;
-        const std::size_t end = tag.text.size() - (tag.kind == Markup::Kind::emptyTag ? 2 : 1);
-        if (tag.text.substr(1, end - 1).find_first_of(refused) != tag.text.npos) return false;
-        refused = "/<>";
+        if (isInside ? insideOf(tag).find_first_of("/<>") != tag.text.npos : !isXerTag(tag)) return false;
+        isInside = true;
     }
     return true;
 }
@@ -166,7 +185,7 @@ void writeKept(const Element& holder, const Value& encoding, Start start)
     Encoder& out = holder.out;
     refuseUnknownBinary(out.world());
     const std::string_view text = encoding ? asText(onlyPiece(encoding, Form::pointer).octets()) : "";
-    if (!isPlainElement(text)) raise(out.world(), Row::misencodedValue);
+    if (!isXerAddition(text)) raise(out.world(), Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
     if (start == Start::newLine) {
         out.beginOwnLines();

@@ -109,7 +109,7 @@ void _vyr_ex_nlltrm_char(VyrXerEncFrame* frame)
     const Value value = frame->value();
     const Piece piece = onlyPiece(value, Form::text);
     const std::string_view text = asText(piece.octets());
-    if (frame->type->isClockTime && !text.empty()) return writeClockTime(*frame, text);
+    if (frame->type->isClockTime) return writeClockTime(*frame, text);
     checkLength(out, *frame->type, piece.length);
     if (value.type.kind == VYR_KIND_TIME && out.isCanonical)
         return frame->writeElement([&] { writeCanonicalIsoTime(out, text); });
