@@ -92,6 +92,7 @@ int duplicate(VyrGlobal& source, VyrGlobal& copy, const ProgramSettings& setting
     const VyrWorldBlock& model = *source.block;
     setUserRoutines(copy, model.activeMemoryHandle ? UserRoutines{model.pendingMalloc, model.pendingFree, model.pendingRealloc}
                                                    : userRoutines(source));
+    copy.memMgr->setMinFileSize(&copy, source.memMgr->getMinFileSize(&source));
     return 0;
 }
 

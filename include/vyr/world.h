@@ -10,9 +10,10 @@
  * Callbacks (constraint functions, user encoding functions, routines for printing, copying, comparing and allocating) get the
  * world of the running call. On it they may encode, decode, copy, compare, check, print, convert, allocate and free; the
  * running call then goes on undisturbed. Such calls go by the rules and flags of the running one: an encoding may come out
- * without its XML declaration, or be only counted. So encode on a duplicate: one made in a callback starts with the settings
- * that the program has made, and may do anything. Not allowed on the world itself are ending it, giving it another memory
- * manager, and activating or deleting memory handles.
+ * without its XML declaration, or be only counted. What is encoded while an encoder runs goes into memory, even if an encoder
+ * output file is open. So encode on a duplicate: one made in a callback starts with the settings that the program has made, and
+ * may do anything. Not allowed on the world itself are ending it, giving it another memory manager, and activating or deleting
+ * memory handles.
  *
  * A C++ exception that a callback throws passes through the library: the running call is cleaned up as after a failure, and the
  * world stays usable. longjmp must not leave a callback.
@@ -293,8 +294,8 @@ VYR_API uint32_t vyrGetVyrGlobalSize(void);
  *   VYR_RC_VERSION_MISMATCH   its version is not VYR_TABLE_VERSION */
 VYR_API int vyrinit(VyrGlobal *world, const VyrControlTable *controlTable);
 
-/* Initializes destination with the table and settings of source, typically for another thread. End it with vyrterm, before or
- * after source. Codes as for vyrinit. */
+/* Initializes destination with the table and settings of source, typically for another thread. The decoding length, which is
+ * set anew for each decode, is not copied. End it with vyrterm, before or after source. Codes as for vyrinit. */
 VYR_API int vyrDupWorld(VyrGlobal *source, VyrGlobal *destination);
 
 /* Releases a world's resources. Its values and encodings stay valid, but only another world can free them from then on. Does

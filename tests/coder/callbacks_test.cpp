@@ -2,7 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <cstdarg>
+#include <cstdio>
+#include <fstream>
 #include <functional>
+#include <iterator>
 #include <set>
 #include <stdexcept>
 #include <utility>
@@ -193,6 +196,32 @@ TEST_P(Callbacks, mayUseTheirWorld)
         EXPECT_EQ(blocks.size(), 0u);
         EXPECT_EQ(wrongFrees, 0);
     }
+}
+
+// The file holds the running encoder's output and nothing else.
+TEST_P(Callbacks, encodeIntoMemoryBesideAnOutputFile)
+{
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetEncodingFlags(&world, rules().flags);
+    const Octets expected = world.encode(rules().number, message);
+    const std::string path = testing::TempDir() + "vyr_callbacks_output";
+    ASSERT_EQ(vyrOpenEncoderOutputFile(&world, path.c_str()), 0);
+    int inMemory = 0;
+    action = [&](VyrGlobal* own) {
+        VyrBuf encoding{};
+        EXPECT_EQ(vyrEncode(own, 2, &small, &encoding), 0) << vyrGetErrMsg(own);
+        inMemory += encoding.value != nullptr;
+        vyrFreeBuf(own, encoding.value);
+    };
+    VyrBuf output{};
+    EXPECT_EQ(vyrEncode(&world, 1, &message, &output), 0) << world.message();
+    action = nullptr;
+    EXPECT_EQ(vyrCloseEncoderOutputFile(&world), 0);
+    EXPECT_EQ(inMemory, 1);
+    std::ifstream file{path, std::ios::binary};
+    const std::string written{std::istreambuf_iterator{file}, {}};
+    EXPECT_EQ(Octets(written.data(), written.size()), expected);
+    std::remove(path.c_str());
 }
 
 TEST_P(Callbacks, leaveNothingOfARefusedValue)

@@ -334,6 +334,7 @@ TEST_F(Duplicate, HasTheSettingsOfItsSource)
     vyrSetDecodingFlags(&world_, NOCONSTRAIN);
     vyrSetRuntimeVersion(&world_, 3);
     vyrSetSeqSetNestingLimit(&world_, 5);
+    vyrSetMinFileSize(&world_, 1000);
     vyrLinkCer(&world_);
     world_.userVar = 42;
     vyrSetUserPrint(&world_, stdout, nullptr);
@@ -343,6 +344,7 @@ TEST_F(Duplicate, HasTheSettingsOfItsSource)
     EXPECT_EQ(vyrGetDecodingFlags(&copy_), vyrGetDecodingFlags(&world_));
     EXPECT_EQ(vyrGetRuntimeVersion(&copy_), 3);
     EXPECT_EQ(vyrGetSeqSetNestingLimit(&copy_), 5u);
+    EXPECT_EQ(vyrGetMinFileSize(&copy_), 1000);
     EXPECT_EQ(copy_.internalFlags, std::uint32_t{VYR_IF_DUPLICATE | VYR_IF_CER_LINKED});
     EXPECT_EQ(copy_.userVar, 42u);
     EXPECT_EQ(copy_.printStream, stdout);
