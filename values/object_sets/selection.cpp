@@ -82,15 +82,13 @@ Selected selectObject(VyrGlobal& world, const VyrConstraintNode& relation, const
 const VyrConstraintNode* selectingConstraint(const VyrControlTable& table, const VyrTypeEntry& type)
 {
     if (!table.constraints || !(type.flags & VYR_TYPE_CONSTRAINED)) return nullptr;
-    const VyrConstraintNode& first = table.constraints[skipMarkers(table, type.constraint)];
-    switch (kindOf(first)) {
-        case ConstraintKind::openTypePdu: return &first;
-        case ConstraintKind::relation: {
-            const bool refersToOne = operatorOf(table.constraints[indexIn(first)]) == ConstraintOperator::last;
-            return refersToOne ? &first : nullptr;
-        }
-        default: return nullptr;
+    for (const VyrConstraintNode& node : ConstraintNodes{table, skipMarkers(table, type.constraint)}) {
+        if (kindOf(node) == ConstraintKind::openTypePdu) return &node;
+        const bool isRelation = kindOf(node) == ConstraintKind::relation;
+        if (isRelation && operatorOf(table.constraints[indexIn(node)]) == ConstraintOperator::last) return &node;
+        if (operatorOf(node) != ConstraintOperator::intersection) break;
     }
+    return nullptr;
 }
 
 SelectingComponent selectingComponent(const VyrControlTable& table, const VyrConstraintNode& relation)

@@ -1,4 +1,5 @@
-// What selects the type of an open type's contents: the first constraint of its type.
+// What selects the type of an open type's contents: the first constraint that can. Others may stand before it, as in
+// OPERATION.&Type ({Operations}) ({Operations}{@code}).
 //
 //     A ::= SEQUENCE { code OPERATION.&code ({Operations}), argument OPERATION.&Type ({Operations}{@code}) }
 //

@@ -57,28 +57,31 @@ protected:
         const Type fields = t.objectClass<Entry>("FIELDS").fields(
             {t.field("id", integer, &Entry::id).with(VYR_FIELD_UNIQUE), t.field("Type", t.typeField(), &Entry::type)});
         const ObjectSet all = t.objectSet(fields, {&entries_[0], &entries_[1]});
-        const auto holder = [&](const Type& type, bool keyComesFirst) {
+        const auto selectedIn = [&](const Type& type) { return selectedBy(all, "Type", {{type, "id", "id"}}); };
+        const auto holder = [&](const Type& type, bool keyComesFirst, const Constraint& constraint) {
             const Field id = t.field("id", integer, &Item::id).defaultsTo(1).present(0x80);
-            const Field content =
-                t.field("value", t.openType().constrained(selectedBy(all, "Type", {{type, "id", "id"}})), &Item::value);
+            const Field content = t.field("value", t.openType().constrained(constraint), &Item::value);
             return keyComesFirst ? type.fields({id, content}) : type.fields({content, id});
         };
-        const Type before = holder(t.sequence<Item>("Before"), true);
-        holders = {{"in front", t.requirePdu(before)}, {"in a SET", t.requirePdu(holder(t.set<Item>("InSet"), true))}};
+        const Type before = t.sequence<Item>("Before"), inSet = t.set<Item>("InSet"), twice = t.sequence<Item>("Twice");
+        holders = {{"in front", t.requirePdu(holder(before, true, selectedIn(before)))},
+                   {"in a SET", t.requirePdu(holder(inSet, true, selectedIn(inSet)))},
+                   {"in front, its constraint behind another",
+                    t.requirePdu(holder(twice, true, memberOf(all, "Type") & selectedIn(twice)))}};
+        const Type behind = t.sequence<Item>("Behind");
         if (rules().has(Rules::decodesWaiting))
-            holders.push_back({"behind", t.requirePdu(holder(t.sequence<Item>("Behind"), false))});
+            holders.push_back({"behind", t.requirePdu(holder(behind, false, selectedIn(behind)))});
         list = t.requirePdu(t.sequenceOf(before).named("List").as<Items>());
 
-        const auto selectedIn = [&](const Type& type) {
-            return t.openType().constrained(selectedBy(all, "Type", {{type, "id", "id"}}));
-        };
         const Type keyless = t.sequence<Item>("Keyless");
-        keyless.fields({t.field("id", integer, &Item::id).optional(0x80), t.field("value", selectedIn(keyless), &Item::value)});
+        keyless.fields({t.field("id", integer, &Item::id).optional(0x80),
+                        t.field("value", t.openType().constrained(selectedIn(keyless)), &Item::value)});
         withoutDefault = t.requirePdu(keyless);
         const Type header = t.sequence<Header>("Header", {t.field("id", integer, &Header::id).defaultsTo(1).present(0x80)});
-        headed = t.requirePdu(t.sequence<Headed>("Headed", {t.field("header", header, &Headed::header).optional(0x80),
-                                                            t.field("value", selectedIn(header), &Headed::value)})
-                                  .with(VYR_TYPE_SCOPE));
+        headed = t.requirePdu(
+            t.sequence<Headed>("Headed", {t.field("header", header, &Headed::header).optional(0x80),
+                                          t.field("value", t.openType().constrained(selectedIn(header)), &Headed::value)})
+                .with(VYR_TYPE_SCOPE));
         header.parts->scopeFlags = 0; // the scope is the outermost type
     }
 
