@@ -107,6 +107,7 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
     const Decoded contents = [&] {
         const Locked octets{world, object == VYR_OBJECT_NONE ? kept : nullptr};
         if (octets.at()) encoding.value = octets.at();
+        if (openType.isEmpty) encoding.length = 0;
         return decodeContents(world, openType, pdu, encoding, flags);
     }();
     if (layout.pduWidth != 0)
@@ -163,7 +164,7 @@ void vyrDecodeRestOfOpenType(VyrGlobal* world)
     if (!notes) return;
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
-    const std::vector<WaitingOpenType>& openTypes = notes->scopes.openTypes();
+    const WaitingOpenTypes& openTypes = notes->scopes.openTypes();
     // The contents may hold waiting open types themselves; those are appended to this list.
     for (std::uint32_t i = notes->scopes.firstReady(); i != Scopes::none; i = openTypes[i].next) {
         const WaitingOpenType openType = openTypes[i];

@@ -28,11 +28,11 @@ public:
     }
 
     // The PDU number that a component relation gives; 0 when it is not known, or not yet. For VYR_KIND_OPEN_TYPE. text: where
-    // the contents begin, for messages about what is decoded later.
-    int findContents(TextPosition text = {}) const
+    // the contents begin, for messages about what is decoded later. isEmpty: they have no octets.
+    int findContents(TextPosition text = {}, bool isEmpty = false) const
     {
         const Place place = builder_.placeOf(target_.at());
-        return vyr::findContents(builder_.world, type_, place.block, place.offset, text);
+        return vyr::findContents(builder_.world, type_, place.block, place.offset, text, isEmpty);
     }
 
     bool isKnownButUncheckable() const

@@ -28,9 +28,10 @@ WaitingOpenType describe(VyrGlobal& world, const VyrTypeEntry& type, const Place
         .constraint = selectingConstraint(table, type),
         .component = References::none,
         .isUncheckable = false,
+        .isEmpty = false,
         .inStoredEncoding = (world.block->state & VYR_STATE_STORED_ENCODING) != 0,
         .hadErrorHook = world.errorHookObject != nullptr,
-        .rules = world.encRules,
+        .rules = static_cast<std::uint8_t>(world.encRules),
         .depth = world.block->seqSetDepth,
     };
     if (!openType.constraint || kindOf(*openType.constraint) != ConstraintKind::relation) return openType;
@@ -57,7 +58,6 @@ bool hasToWait(const VyrGlobal& world, const WaitingOpenType& openType)
 void wait(VyrGlobal& world, WaitingOpenType openType)
 {
     WorldNotes& notes = notesOf(world);
-    openType.stepsBefore = notes.paths.steps();
     openType.path = notes.paths.keep(world);
     notes.scopes.wait(openType, kindOf(*openType.constraint) == ConstraintKind::relation);
 }
@@ -86,11 +86,12 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
     notes->references.add(notes->scopes.elementNumber(world), field, {});
 }
 
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text)
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text, bool isEmpty)
 {
     if (!followsRelations(world)) return 0;
     WaitingOpenType openType = describe(world, type, {block, offset});
     openType.text = text;
+    openType.isEmpty = isEmpty;
     if (!openType.constraint) return 0;
     if (!hasToWait(world, openType)) return contentsOf(world, openType);
     wait(world, openType);

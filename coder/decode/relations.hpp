@@ -73,8 +73,10 @@ inline void noteComponent(const ValueBuilder& builder, const ComponentPlan& comp
 // Optional: open types behind the component then need not wait to learn that its DEFAULT value selects their contents.
 void noteAbsence(VyrGlobal& world, const ComponentPlan& component);
 
-// The PDU number of what an open type holds; 0 when it is not known, or not yet.
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {});
+// The PDU number of what an open type holds; 0 when it is not known, or not yet. isEmpty: the encoding has no octets, though
+// the value will hold one.
+int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {},
+                 bool isEmpty = false);
 
 // For an encoding whose rules nothing tells, such as hexadecimal digits in XML: whether its type is known, so that a strict
 // decoder has to refuse it. If the type becomes known later, the call fails at its end with Row::xmlTagExpected.

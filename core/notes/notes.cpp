@@ -57,6 +57,7 @@ NotesSince::NotesSince(const VyrGlobal& world) : world_{world}
     if (!notes) return;
     references_ = notes->references.size();
     openTypes_ = notes->scopes.openTypes().size();
+    pathSteps_ = notes->paths.steps();
     encodings_ = notes->keptEncodings.size();
     digitEncodings_ = notes->digitEncodings.size();
 }
@@ -67,7 +68,7 @@ void NotesSince::change(Change change) const
     WorldNotes* const notes = findNotes(world_);
     if (!notes) return;
     for (std::size_t i = references_; i < notes->references.size(); ++i) change(notes->references[i]);
-    std::vector<WaitingOpenType>& openTypes = notes->scopes.openTypes();
+    WaitingOpenTypes& openTypes = notes->scopes.openTypes();
     for (std::size_t i = openTypes_; i < openTypes.size(); ++i) change(openTypes[i].place);
     for (std::size_t i = encodings_; i < notes->keptEncodings.size(); ++i) change(notes->keptEncodings[i].place);
 }
@@ -87,7 +88,7 @@ void NotesSince::forget() const
     notes->keptEncodings.resize(encodings_);
     notes->digitEncodings.resize(digitEncodings_);
     if (notes->scopes.openTypes().size() == openTypes_) return;
-    notes->paths.shorten(notes->scopes.openTypes()[openTypes_].stepsBefore);
+    notes->paths.shorten(pathSteps_);
     notes->scopes.shorten(openTypes_);
 }
 

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <vector>
 
 #include "core/notes/relocation.hpp"
@@ -49,7 +50,7 @@ private:
     void enter(std::uint32_t number);
     void grow();
 
-    std::vector<Entry> entries_;
+    std::deque<Entry> entries_;
     std::vector<std::uint32_t> buckets_; // a power of two of them
 };
 

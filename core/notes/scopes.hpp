@@ -7,11 +7,15 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <vector>
 
 #include "core/notes/waiting.hpp"
 
 namespace vyr {
+
+// Not a vector, which has two copies of them as it grows.
+using WaitingOpenTypes = std::deque<WaitingOpenType>;
 
 class Scopes
 {
@@ -36,7 +40,7 @@ public:
     void wait(const WaitingOpenType& openType, bool inScope);
 
     std::uint32_t firstReady() const { return ready_.first; }
-    std::vector<WaitingOpenType>& openTypes() { return openTypes_; }
+    WaitingOpenTypes& openTypes() { return openTypes_; }
     void shorten(std::size_t count); // forgets the later open types; no scope that began after them is still open
     void clear();
 
@@ -57,7 +61,7 @@ private:
 
     std::vector<Scope> open_;
     std::vector<std::uint32_t> elements_; // numbers of the open element scopes, across all scopes
-    std::vector<WaitingOpenType> openTypes_;
+    WaitingOpenTypes openTypes_;
     List ready_;
     std::vector<std::uint32_t> formerEnds_; // ready_.last before each list that was appended
 };

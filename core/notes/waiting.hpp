@@ -14,6 +14,7 @@ struct TextPosition
     std::uint32_t column = 0;
 };
 
+// A message may have one of them in two octets, so each octet here counts.
 struct WaitingOpenType
 {
     Place place;
@@ -26,17 +27,18 @@ struct WaitingOpenType
     std::uint16_t field;
 
     bool isUncheckable; // nothing tells the rules of the encoding: it is refused if its type becomes known
+    bool isEmpty;       // came without octets: the one that the value holds is no part of the encoding
 
     // The decoder's state when it met the open type.
     bool inStoredEncoding; // VYR_STATE_STORED_ENCODING
     bool hadErrorHook;
-    std::uint32_t rules;
-    std::uint32_t depth;     // of SETs and SEQUENCEs
-    TextPosition text;       // for messages: of the contents
-    VyrFrame* path;          // likewise
-    std::size_t stepsBefore; // Paths::steps() before path was saved
+    std::uint8_t rules;
+    std::uint32_t depth; // of SETs and SEQUENCEs
 
     std::uint32_t next; // in the order of decoding
+
+    TextPosition text; // for messages: of the contents
+    VyrFrame* path;    // likewise
 };
 
 // The PDU number of the contents; 0 when it can't be determined.

@@ -83,7 +83,11 @@ struct VyrOerDecoder : vyr::ValueBuilder
     template <class ReadContents>
     void readWithLength(ReadContents&& readContents)
     {
-        const std::uint32_t octets = length();
+        readWithin(length(), readContents);
+    }
+    template <class ReadContents>
+    void readWithin(std::uint32_t octets, ReadContents&& readContents) // after the length
+    {
         const vyr::Narrowed contents{input, octets, vyr::Row::inconsistentLengths};
         readContents();
         if (input.left() == 0) return;

@@ -64,15 +64,15 @@ void readOpenType(Decoder& decoder, const Type& type, std::uint8_t* place)
     VyrGlobal& world = decoder.world;
     const OpenTypeTarget target{decoder, *type.entry, place};
     const int deferred = decoder.has(IGNORE_DEFER_DECODING) ? type.entry->index : 0;
-    if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents() : deferred) {
+    const std::uint32_t length = decoder.length();
+    if (const int pdu = type.entry->kind == VYR_KIND_OPEN_TYPE ? target.findContents({}, length == 0) : deferred) {
         const Type& contents = typeOf(world, decoder.types, contentsType(world, pdu));
-        decoder.readWithLength([&] { target.setDecoded(readContents(decoder, pdu, contents)); });
+        decoder.readWithin(length, [&] { target.setDecoded(readContents(decoder, pdu, contents)); });
         return target.setPdu(pdu);
     }
 
     // Contents without octets may come as the octet 00, and are kept so: an open type without a length holds nothing.
     static constexpr std::uint8_t noContents[] = {0};
-    const std::uint32_t length = decoder.length();
     const Octets encoding = length == 0 ? Octets{noContents} : decoder.contents(length);
     if (decoder.trace) decoder.trace->octets(type, encoding);
     target.setEncoding(decoder.copyOf(encoding), static_cast<std::uint32_t>(encoding.size()));

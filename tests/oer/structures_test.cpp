@@ -425,6 +425,29 @@ TEST(Oer, openTypes)
     EXPECT_EQ(world.encode(VYR_OER, *empty), hex("01 00"));
 }
 
+// An INTEGER needs its octet, also where an open type without octets is kept as the octet 00 and decoded from there.
+TEST(Oer, openTypesWithoutOctetsHoldNoNumber)
+{
+    TableBuilder t;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
+    const auto holderOf = [&](const Type& type) {
+        return t.requirePdu(t.sequenceOf(t.openType().constrained(holds(type))).as<Counted<VyrOpenTypeValue>>());
+    };
+    const int nothing = holderOf(t.null().as<std::uint8_t>());
+    const int number = holderOf(t.integer().range(0, 255).as<std::int32_t>());
+    World world(t, linkOf(rulesNamed("OER"), t));
+    for (const std::uint32_t flags : {AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | DONT_FREE_ENCODED}) {
+        vyrSetDecodingFlags(&world, flags);
+        const auto decode = [&](const char* octets, int pdu) {
+            return static_cast<bool>(world.decode<Counted<VyrOpenTypeValue>>(VYR_OER, hex(octets), pdu));
+        };
+        EXPECT_TRUE(decode("01 02 00 01 00", nothing)) << world.message();
+        EXPECT_TRUE(decode("01 01 01 00", number)) << world.message();
+        EXPECT_FALSE(decode("01 01 00", number));
+        EXPECT_EQ(world.code(), VYR_RC_INVALID_ENCODING);
+    }
+}
+
 TEST(Oer, decodesDeferredTypesOnRequest)
 {
     TableBuilder t;

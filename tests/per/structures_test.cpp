@@ -374,6 +374,45 @@ TEST(PerOpenTypes, holdACompleteEncoding)
 
 // ---- Hostile input ----
 
+// With two octets each, notes take far more than the value. Just beyond a power of two, arrays that double are at their
+// largest.
+TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
+{
+    struct Entry
+    {
+        int32_t key;
+        std::uint16_t type;
+    } number{1, 0};
+    struct Item
+    {
+        VyrOpenTypeValue content;
+        int32_t key;
+    };
+    TableBuilder t;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
+    const Type octet = t.integer().range(0, 255).as<int32_t>();
+    number.type = static_cast<std::uint16_t>(t.requirePdu(octet));
+    const Type entries = t.objectClass<Entry>("ENTRY").fields(
+        {t.field("key", t.integer(), &Entry::key).with(VYR_FIELD_UNIQUE), t.field("Type", t.typeField(), &Entry::type)});
+    const Type item = t.sequence<Item>("Item");
+    const Constraint selected = selectedBy(t.objectSet(entries, {&number}), "Type", {{item, "key", "key"}});
+    item.fields({t.field("content", t.openType().constrained(selected), &Item::content),
+                 t.field("key", t.integer().range(1, 1), &Item::key)});
+    const int pdus[] = {t.requirePdu(t.sequenceOf(item).as<Counted<Item>>()),
+                        t.requirePdu(t.sequenceOf(t.openType().constrained(holds(octet))).as<Counted<VyrOpenTypeValue>>())};
+    Octets elements = hex("01 05");
+    for (int doublings = 16; doublings > 0; --doublings) elements = elements + elements;
+    const Octets input = hex("C4") + elements + hex("01 01 05");
+    for (const int pdu : pdus) {
+        for (const std::uint32_t flags : {AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | DONT_FREE_ENCODED}) {
+            PerWorld world{t, flags};
+            const HeapUse heap{world};
+            EXPECT_TRUE(world.decode<Counted<char>>(VYR_PER_UNALIGNED, input, pdu)) << world.message();
+            EXPECT_LT(heap.most(), 200 * input.size()) << pdu << " " << flags;
+        }
+    }
+}
+
 TEST(PerDecoder, spendsNothingOnMereCounts)
 {
     struct Large
