@@ -81,6 +81,20 @@ TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
     }
 }
 
+// More of them than are remembered.
+TEST_F(ExerDecodeAttempts, ManyFailuresInATextDoNotMakeLevelsMultiply)
+{
+    const Type tree = t.choice<Tree>("Tree");
+    const Type left = t.sequence<Branch>("Left", {t.field("t", tree, &Branch::child), t.field("a", number, &Branch::mark)});
+    const Type right = t.sequence<Branch>("Right", {t.field("t", tree, &Branch::child), t.field("b", number, &Branch::mark)});
+    tree.fields({t.field("left", left.xmlName("n"), &Tree::left), t.field("right", right.xmlName("n"), &Tree::right),
+                 t.field("leaf", t.sequenceOf(either<int, Text>(t, number, utf8).useUnion()).list(), &Tree::leaf)});
+    const auto value = decode<Tree>(tree, "<Tree>" + repeated("<n><t>", 20) + "<leaf>" + repeated("5x ", 3000) + "</leaf>" +
+                                              repeated("</t><b>1</b></n>", 20) + "</Tree>");
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+}
+
 struct OptionalTree
 {
     std::uint8_t present;

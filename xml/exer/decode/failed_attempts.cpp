@@ -33,16 +33,19 @@ bool FailedAttempts::contains(const ValueFrame& whole, const Component& candidat
     return failed_.find(keyOf(whole, candidate, offset)) != nullptr;
 }
 
-// What is not remembered is tried again, within the scanner's budgets.
+// What is not remembered is tried again, within the scanner's budgets. Texts, which can fail at each octet, leave half of the
+// memory to elements, whose levels multiply.
 void FailedAttempts::add(const ValueFrame& whole, const Component& candidate, std::uint64_t offset)
 {
     constexpr std::uint64_t allowance = 256 * 1024, perOctetRead = 32, perEntry = 160;
     xml::HashTable::Key key = keyOf(whole, candidate, offset);
-    memory_ += perEntry + key.text.size();
-    if (memory_ > allowance + perOctetRead * offset) return;
+    last_ = std::max(last_, offset);
+    const std::uint64_t size = perEntry + key.text.size();
+    const std::uint64_t shares = whole.decoder.scanner.isStartTag() ? 2 : 1;
+    if (memory_ + size > shares * (allowance + perOctetRead * last_)) return;
+    memory_ += size;
     key.text = keys_.copy(key.text);
     failed_[key] = this;
-    last_ = std::max(last_, offset);
 }
 
 } // namespace vyr::exer::decode
