@@ -199,7 +199,7 @@ TEST(XerEncoder, writesTimes)
     cases.add(g, text("2024030514-01"), "<T>20240305140000-0100</T>", notUtc);
     cases.add(g, pointingTo("2024030514-01"), "<T>2024030514-01</T>", notUtc);
     cases.add(u, text("2403051407+0100"), "<T>240305140700+0100</T>", notUtc);
-    for (const char* const noTime : {"", "20240305140709Z<"}) cases.refuse(g, text(noTime), 12, "E0012S");
+    for (const char* const noTime : {"", "20240305140709Z<"}) cases.refuse(g, text(noTime), VYR_RC_TIME_RANGE, "E0012S");
     cases.add(t.timeOfDay(), text("10:00:00"), "<TIME_OF_DAY>10:00:00</TIME_OF_DAY>");
     cases.add(t.time().named("T"), text("10:00:00,5+01:00"), "<T>10:00:00,5+01:00</T>", "<T>10:00:00.5+01</T>");
     cases.add(t.time().named("T"), text("+2024"), "<T>+2024</T>", "<T>2024</T>");
