@@ -66,7 +66,7 @@ Answer answerTo(const Table& table, Trial trial)
 void checkRespelled(const Table& table, Trial trial, const Octets& written)
 {
     Random random{trial.mutationSeed};
-    const std::string other = respelled({written.begin(), written.end()}, table.schema.hasMixedContent(), random);
+    const std::string other = respelled({written.begin(), written.end()}, table.schema.freedom(), random);
     trial.encoding = written;
     const Answer usual = answerTo(table, trial);
     trial.encoding = {reinterpret_cast<const std::uint8_t*>(other.data()), other.size()};
@@ -96,7 +96,7 @@ std::vector<std::uint8_t> randomInput(Random& random)
 
     const Table& table = tableOf(seed);
     std::string text = table.schema.document(random);
-    if (random.chance(50)) text = respelled(text, table.schema.hasMixedContent(), random);
+    if (random.chance(50)) text = respelled(text, table.schema.freedom(), random);
     Octets document{text.begin(), text.end()};
     if (!table.schema.changesValues()) {
         Trial trial{input};

@@ -22,7 +22,13 @@ using Octets = std::vector<std::uint8_t>;
 class BerText
 {
 public:
-    BerText(const VyrControlTable& table, Random& random, bool isForXml) : table_{table}, random_{random}, isForXml_{isForXml}
+    struct Options
+    {
+        bool isForXml, mayBeWrong, mayBeLarge;
+    };
+
+    BerText(const VyrControlTable& table, Random& random, Random& spelling, const Options& options)
+        : table_{table}, random_{random}, spelling_{spelling}, options_{options}
     {
     }
 
@@ -78,7 +84,7 @@ private:
                 if (type.subKind == 31) return of({"20240229", isWrong() ? "2024-02-29" : "19991231"});
                 return type.subKind == 34 ? of({"1M", "T1.5S"}) : of({"2024-02-29T10:30+01:00", "P1M", "10:30"});
             default:
-                if (type.subKind == 24) return clockTime(false);
+                if (holdsClockTime(type)) return clockTime(stringTag(type) == StringTag::utcTime);
                 if (holdsIri(type)) return of({"/ISO/1", "/Example"});
                 return string(type, isConstructed);
         }
@@ -107,7 +113,7 @@ private:
         object_ = outer;
         if (type.flags & VYR_TYPE_EXTENSIBLE ? isUnusual() : isWrong()) parts.push_back(unknown());
         if (!parts.empty() && isWrong()) parts.push_back(random_.among(parts));
-        if (type.kind == VYR_KIND_SET ? random_.chance(50) : isWrong()) std::ranges::reverse(parts);
+        if (type.kind == VYR_KIND_SET ? spelling_.chance(50) : isWrong()) std::ranges::reverse(parts);
 
         Octets all;
         for (const Octets& part : parts) append(all, part);
@@ -178,7 +184,8 @@ private:
     Octets anything()
     {
         // As text this is a line end, a space and an element, so XML encoders can pass it on.
-        if (isForXml_) return wrap(0x0A, false, of({"<any>1</any>                    ", "<a b='c'><d/>&lt;</a>           "}));
+        if (options_.isForXml)
+            return wrap(0x0A, false, of({"<any>1</any>                    ", "<a b='c'><d/>&lt;</a>           "}));
         if (random_.chance(70)) return wrap(random_.oneOf<std::uint16_t>({2, 4, 0x8005}), false, anyOctets(count(-1, 3, 150)));
         Octets all;
         for (std::uint32_t left = random_.below(3); left != 0; --left) append(all, anything());
@@ -266,7 +273,7 @@ private:
 
         Octets bits = anyOctets((units + 7) / 8);
         const auto unused = static_cast<std::uint8_t>(isWrong() ? random_.below(10) : -units % 8);
-        if (!bits.empty() && !isUnusual()) bits.back() &= static_cast<std::uint8_t>(0xFF << unused);
+        if (!bits.empty() && !isSpeltOddly()) bits.back() &= static_cast<std::uint8_t>(0xFF << unused);
         return segmented(unused, bits, isConstructed);
     }
 
@@ -282,8 +289,13 @@ private:
                                                      : 10;
         for (std::size_t end = width; end <= octets.size(); end += width)
             octets[end - 1] = static_cast<std::uint8_t>(first + random_.below(letters));
-        if (length != 0 && type.constraint == 0 && first == 'A' && random_.chance(20))
-            octets.back() = random_.oneOf<std::uint8_t>({' ', '<', '&', '\'', '\t', '\r', 0x07});
+        if (length != 0 && type.constraint == 0 && first == 'A' && random_.chance(20)) {
+            const bool isPrintable = stringTag(type) == StringTag::printableString && !isWrong();
+            const bool isVisible = stringTag(type) == StringTag::visibleString && !isWrong();
+            octets.back() = isPrintable ? '\''
+                            : isVisible ? '<'
+                                        : random_.oneOf<std::uint8_t>({' ', '<', '&', '\'', '\t', '\r', 0x07});
+        }
         if (isUtf8String(type) && random_.chance(30)) {
             const Octets wide = of({"\xC3\xA9", "\xE2\x82\xAC", "\xF0\x9F\x99\x82"});
             if (wide.size() <= length) std::ranges::copy(wide, octets.begin() + placeIn(length - wide.size()));
@@ -295,7 +307,7 @@ private:
     // In one piece, or in segments that may have segments. unusedBits: of a BIT STRING.
     Octets segmented(std::optional<std::uint8_t> unusedBits, Octets octets, bool& isConstructed)
     {
-        isConstructed = isUnusual();
+        isConstructed = isSpeltOddly();
         if (!isConstructed) {
             if (unusedBits) octets.insert(octets.begin(), *unusedBits);
             return octets;
@@ -305,7 +317,8 @@ private:
             const Octets contents = segmented(unused, part, hasSegments);
             return wrap(unusedBits ? ber::bitStringTag : ber::octetStringTag, hasSegments, contents);
         };
-        const auto middle = octets.begin() + placeIn(octets.size() - (unusedBits && !octets.empty()));
+        const std::size_t last = octets.size() - (unusedBits && !octets.empty());
+        const auto middle = octets.begin() + spelling_.below(static_cast<std::uint32_t>(last + 1));
         Octets all = segment(unusedBits ? std::optional<std::uint8_t>{0} : std::nullopt, {octets.begin(), middle});
         append(all, segment(unusedBits, {middle, octets.end()}));
         return all;
@@ -323,13 +336,13 @@ private:
         if (number >= 31) put(number & 0x7F);
 
         const std::size_t length = contents.size();
-        const bool isIndefinite = isConstructed && isUnusual();
+        const bool isIndefinite = isConstructed && isSpeltOddly();
         if (isIndefinite) {
             put(0x80);
-        } else if (length < 128 && !(isUnusual() && random_.chance(30))) {
+        } else if (length < 128 && !(isSpeltOddly() && spelling_.chance(30))) {
             put(length);
         } else {
-            int octets = unsignedLength(length) + (isUnusual() ? static_cast<int>(random_.below(4)) : 0);
+            int octets = unsignedLength(length) + (isSpeltOddly() ? static_cast<int>(spelling_.below(4)) : 0);
             put(0x80 | octets);
             while (octets-- != 0) put(std::uint64_t{length} >> 8 * octets);
         }
@@ -340,7 +353,8 @@ private:
 
     // ---- Choices ----
 
-    bool isUnusual() { return random_.chance(unusualPercent_); } // but allowed
+    bool isUnusual() { return random_.chance(unusualPercent_); }  // but allowed
+    bool isSpeltOddly() { return spelling_.chance(oddPercent_); } // and means the same
     bool isWrong() { return random_.chance(wrongPercent_); }
     std::uint32_t placeIn(std::size_t last) { return random_.below(static_cast<std::uint32_t>(last + 1)); }
 
@@ -361,13 +375,16 @@ private:
 
     const VyrControlTable& table_;
     Random& random_;
-    const bool isForXml_;
-    const bool isLarge_ = random_.chance(2); // with long lists and strings, and encodings deep within each other
+    Random& spelling_;
+    const Options options_;
+    const bool isLarge_ =
+        options_.mayBeLarge && random_.chance(2); // with long lists and strings, and encodings deep within each other
     const int deepest_ = isLarge_ ? 60 : 3;
     bool hasFlood_ = false;
     // The same throughout an encoding: a long one would never be right if each part had its own chance.
     const std::uint32_t unusualPercent_ = random_.oneOf({0, 0, 3, 20});
-    const std::uint32_t wrongPercent_ = isLarge_ ? 0 : random_.oneOf({0, 0, 1, 6});
+    const std::uint32_t oddPercent_ = spelling_.oneOf({0, 0, 3, 20});
+    const std::uint32_t wrongPercent_ = isLarge_ || !options_.mayBeWrong ? 0 : random_.oneOf({0, 0, 1, 6});
     int valuesLeft_ = random_.oneOf({30, 100, 400}); // then lists end
     const KeyedType* object_ = someObject();
     bool isKey_ = false; // the next INTEGER is that of object_
@@ -378,10 +395,17 @@ private:
 
 std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random, bool isForXml)
 {
-    Octets octets = BerText{table, random, isForXml}.value(table.types[table.pduMap[0]]);
+    Octets octets = BerText{table, random, random, {.isForXml = isForXml, .mayBeWrong = true, .mayBeLarge = true}}.value(
+        table.types[table.pduMap[0]]);
     // Decoders take shortcuts where more octets follow, as those of the next message.
     if (random.chance(30)) octets.resize(octets.size() + 8, 0xFF);
     return octets;
+}
+
+std::vector<std::uint8_t> berOfValue(const VyrControlTable& table, Random value, Random spelling, bool mayBeWrong)
+{
+    return BerText{table, value, spelling, {.isForXml = true, .mayBeWrong = mayBeWrong, .mayBeLarge = false}}.value(
+        table.types[table.pduMap[0]]);
 }
 
 } // namespace vyr::fuzz

@@ -12,4 +12,7 @@ namespace vyr::fuzz {
 // In BER, of a value of PDU 1 in a table of RandomTypes. isForXml: what ANY and open types of no known type hold is XML too.
 std::vector<std::uint8_t> randomBer(const VyrControlTable& table, Random& random, bool isForXml);
 
+// The same value in many spellings. It is right, unless it may be wrong.
+std::vector<std::uint8_t> berOfValue(const VyrControlTable& table, Random value, Random spelling, bool mayBeWrong);
+
 } // namespace vyr::fuzz

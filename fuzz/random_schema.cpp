@@ -26,7 +26,8 @@ struct Unknown
 
 } // namespace
 
-RandomSchema::RandomSchema(TableBuilder& table, Random& random) : table_{table}, random_{random}
+RandomSchema::RandomSchema(TableBuilder& table, Random& random, const Variant& variant)
+    : table_{table}, random_{random}, variant_{variant}
 {
     using enum ExerOptions::Lookups;
     table.automaticTags().anyOrder().withoutPduTags().flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
@@ -83,7 +84,7 @@ RandomSchema::Part RandomSchema::word()
         case 13: return samples(t.octetString().as<Varying<std::uint8_t, 4>>(), {"07", "a1B2"});
         case 14: return samples(t.bitString().as<Octets>(), {"0", "101100001"});
         case 15: return samples(t.objectIdentifier().as<Octets>(), {"1.2.840", "iso.standard.7"});
-        case 16: return samples(t.generalizedTime().as<VyrTimeStruct>(), {"20240229103000Z"});
+        case 16: return samples(t.generalizedTime().as<VyrTimeStruct>(), {"20240229103000Z", "2024022910.25+0100"});
         default: break;
     }
     const Type name = t.sequence<QName>("Q" + std::to_string(++names_), {t.field("uri", t.utf8String(), &QName::uri).optional(),
@@ -216,7 +217,9 @@ RandomSchema::Part RandomSchema::choice(int depth)
 {
     std::vector<Member> members;
     for (std::uint32_t count = 1 + random_.below(3); count != 0; --count) members.push_back(child(depth - 1));
-    return {perhapsBehindPointer(structure(Asn1::choice, members, mayChange(20))),
+    const bool isExtensible = mayChange(20);
+    for (std::size_t index = 1; isExtensible && index < members.size(); ++index) members[index].isAddition = true;
+    return {perhapsBehindPointer(structure(Asn1::choice, members, isExtensible)),
             [members](Random& random) { return random.among(members).part.write(random); }};
 }
 
@@ -254,6 +257,7 @@ RandomSchema::Member RandomSchema::child(int depth, bool mayBeUntagged)
     if (!mayBeUntagged || !isModified_ || depth <= 0 || random_.chance(65)) return inElement(content(depth));
     Part part = random_.chance(35) ? sequence(depth, true) : random_.chance(50) ? choice(depth) : list(depth, true);
     part.type = part.type.untagged();
+    hidesAdditions_ |= std::ranges::count(part.type.parts->fields, Field::Role::more, &Field::role) != 0;
     return {freshName(), part};
 }
 
@@ -301,10 +305,9 @@ Type RandomSchema::structure(Asn1 kind, const std::vector<Member>& members, bool
     const bool isChoice = kind == Asn1::choice;
     Shape& shape = shapes_.emplace_back(Shape{Form::structure, 8, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
     std::vector<Field> fields;
-    const auto add = [&](Field field, std::size_t size) {
+    const auto place = [&](Field& field, std::size_t size) {
         field.offset = isChoice ? 8 : shape.size;
         shape.size = std::max(shape.size, field.offset + aligned(size));
-        fields.push_back(std::move(field));
     };
     bool isMarked = !isExtensible;
     for (const Member& member : members) {
@@ -313,14 +316,20 @@ Type RandomSchema::structure(Asn1 kind, const std::vector<Member>& members, bool
         field.name = member.name;
         field.flags = VYR_FIELD_NAMED | (member.isOptional ? VYR_FIELD_OPTIONAL : 0);
         field.type = member.part.type;
-        if (member.isOptional || member.isAddition) field.presence = Presence{0x80000000U >> fields.size()};
-        add(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
+        if (member.isOptional || (member.isAddition && !isChoice)) field.presence = Presence{0x80000000U >> fields.size()};
+        place(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
+        fields.push_back(std::move(field));
     }
     if (!isMarked) fields.push_back(table_.more());
     keepsXml_ |= isExtensible && keepsUnknown_;
-    if (isExtensible && keepsUnknown_)
-        isChoice ? add(table_.unknown(&Unknown::alternative), sizeof(UnknownAlternative))
-                 : add(table_.unknown(&Unknown::additions), sizeof(void*));
+    if (isExtensible) {
+        Field unknown;
+        if (keepsUnknown_)
+            unknown = isChoice ? Field{table_.unknown(&Unknown::alternative)} : Field{table_.unknown(&Unknown::additions)};
+        place(unknown, isChoice ? sizeof(UnknownAlternative) : sizeof(void*)); // in every variant
+        if (keepsUnknown_) fields.push_back(std::move(unknown));
+    }
+    variant_.dropAdditions(fields, random_);
     const int tag = isChoice ? 0 : kind == Asn1::set ? 17 : 16;
     return table_.structure(kind, tag, "T" + std::to_string(++names_), shape).fields(std::move(fields));
 }

@@ -10,6 +10,8 @@
 #include <vector>
 
 #include "fuzz/random.hpp"
+#include "fuzz/respelling.hpp"
+#include "fuzz/variant.hpp"
 #include "tests/support/table_builder.hpp"
 
 namespace vyr::fuzz {
@@ -17,7 +19,7 @@ namespace vyr::fuzz {
 class RandomSchema
 {
 public:
-    RandomSchema(test::TableBuilder& table, Random& random);
+    RandomSchema(test::TableBuilder& table, Random& random, const Variant& variant = {});
 
     // Mostly valid.
     std::string document(Random& random) const;
@@ -28,11 +30,14 @@ public:
     // Whether a value may hold XML as it was written.
     bool keepsXml() const { return keepsXml_; }
 
-    // Whether there are EMBED-VALUES.
-    bool hasMixedContent() const { return hasMixedContent_; }
+    // With EMBED-VALUES, white space between tags is a value.
+    XmlFreedom freedom() const { return hasMixedContent_ ? XmlFreedom::butNoSpace : XmlFreedom::everywhere; }
 
     // Whether the elements of different components may have the same name, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
+
+    // Whether an UNTAGGED type is extensible.
+    bool hidesAdditions() const { return hidesAdditions_; }
 
 private:
     struct Content
@@ -77,12 +82,14 @@ private:
 
     test::TableBuilder& table_;
     Random& random_;
+    const Variant variant_;
     const bool changesValues_ = random_.chance(60);
     const bool isAmbiguous_ = changesValues_ && random_.chance(40);
     const bool isModified_ = random_.chance(70);
-    const bool keepsUnknown_ = changesValues_ && random_.chance(40);
+    const bool keepsUnknown_ = variant_.keepsUnknown(changesValues_ && random_.chance(40));
     bool keepsXml_ = false;
     bool hasMixedContent_ = false;
+    bool hidesAdditions_ = false;
     std::deque<test::Shape> shapes_;
     int names_ = 0;
     std::function<Content(Random&)> root_;

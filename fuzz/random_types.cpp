@@ -125,6 +125,7 @@ std::vector<Type> otherTypes(TableBuilder& t)
         t.objectIdentifier().as<Node<std::uint32_t>*>(),
         t.objectIdentifier().as<Varying<std::uint8_t, 240>>(),
         t.utcTime().as<VyrTimeStruct>(),
+        t.utcTime().as<char*>(),
         t.generalizedTime().as<VyrTimeStruct>(),
         t.generalizedTime().as<char*>(),
         t.time().as<char*>(),
@@ -154,9 +155,7 @@ public:
     {
         const std::vector<std::uint16_t> own = firstTags(type);
         const bool isClear = std::ranges::none_of(own, [&](std::uint16_t tag) { return tag == 0 || taken_.contains(tag); });
-        // An extensible CHOICE without a tag would claim the unknown additions of what is around it.
-        const bool isClosed = type.asn1 != Asn1::choice || !isExtensible(type);
-        if (isClear && isClosed && types_.random_.chance(40)) {
+        if (isClear && isClosed(type) && types_.random_.chance(40)) {
             taken_.insert(own.begin(), own.end());
             return type;
         }
@@ -164,12 +163,14 @@ public:
         return tagsOf(type).empty() || types_.unusually(25) ? type.explicitTag(tag) : type.implicitTag(tag);
     }
 
-private:
-    static bool isExtensible(const Type& type)
+    // An extensible CHOICE without a tag would claim the unknown additions of what is around it.
+    static bool isClosed(const Type& type)
     {
-        return std::ranges::any_of(type.parts->fields, [](const Field& field) { return field.role == Field::Role::more; });
+        const auto isMore = [](const Field& field) { return field.role == Field::Role::more; };
+        return type.asn1 != Asn1::choice || std::ranges::none_of(type.parts->fields, isMore);
     }
 
+private:
     Tag freeTag()
     {
         for (;; ++next_) {
@@ -183,10 +184,11 @@ private:
     std::set<std::uint16_t> taken_;
 };
 
-RandomTypes::RandomTypes(TableBuilder& table, Random& random, const Rules& rules)
+RandomTypes::RandomTypes(TableBuilder& table, Random& random, const Rules& rules, const Variant& variant)
     : table_{withOptions(table, random)},
       rules_{rules},
       random_{random},
+      variant_{variant},
       usualTypes_{usualTypes(table)},
       otherTypes_{otherTypes(table)},
       objectSet_{table.objectSet(table.objectClass<KeyedType>("KEYED").fields({
@@ -200,9 +202,12 @@ RandomTypes::RandomTypes(TableBuilder& table, Random& random, const Rules& rules
 void RandomTypes::addPdu()
 {
     if (random_.chance(4)) return addChains();
-    table_.pdu(structure(3));
-    objects_[0].pdu = static_cast<std::uint16_t>(table_.requirePdu(simple()));
-    objects_[1].pdu = static_cast<std::uint16_t>(table_.requirePdu(structure(1)));
+    const Type root = structure(3), part = simple(), other = structure(1);
+    std::vector<Type> pdus = {root, part, other};
+    pdus.insert(pdus.end(), heldTypes_.begin(), heldTypes_.end()); // which have the same numbers in every variant
+    table_.pdus(pdus);
+    objects_[0].pdu = 2;
+    objects_[1].pdu = 3;
     objects_[2].pdu = 1; // within itself
 }
 
@@ -225,11 +230,13 @@ Type RandomTypes::structure(int depth)
     const Asn1 kind = unusually(50) ? random_.oneOf({Asn1::choice, Asn1::set}) : Asn1::sequence;
     const bool isChoice = kind == Asn1::choice;
     const std::uint32_t count = random_.below(7) + isChoice;
-    // Additions stand behind the first "...". Behind the second, if there is one, the root goes on.
+    // Additions stand behind the first "...". Behind the second, if there is one, the root goes on; a SET's is sorted by tags,
+    // with all additions behind it.
     const bool isExtensible = random_.chance(30);
     const std::uint32_t firstAddition = isExtensible ? isChoice + random_.below(count + !isChoice) : count;
-    const std::uint32_t behindAdditions =
-        isExtensible && !isChoice && random_.chance(30) ? firstAddition + random_.below(count + 1 - firstAddition) : count;
+    const std::uint32_t behindAdditions = isExtensible && kind == Asn1::sequence && random_.chance(30)
+                                              ? firstAddition + random_.below(count + 1 - firstAddition)
+                                              : count;
 
     // The presence map or the selector comes first.
     Shape& shape = keep({Form::structure, 8, static_cast<std::uint16_t>(isChoice ? 2 : 4)});
@@ -239,20 +246,22 @@ Type RandomTypes::structure(int depth)
     // A key serves the open types beside it and further in.
     const std::optional<Key> outerKey = key_;
     const std::uint32_t keyAt = !isChoice && unusually(40) ? random_.below(count + 1) : count;
-    if (keyAt < count) key_ = keyIn(type, keyAt);
+    const bool hasKey = keyAt < count;
+    if (hasKey) key_ = keyIn(type, keyAt);
 
     Tagger tagger{*this};
-    bool isInTurn = kind == Asn1::sequence && !isExtensible; // no tag is needed to tell the next component
+    bool isInTurn = kind == Asn1::sequence && !isExtensible && !hasKey; // no tag is needed to tell the next component
     std::vector<Field> fields;
     const auto place = [&](Field& field, std::uint32_t size) {
         field.offset = isChoice ? 8 : shape.size;
         shape.size = std::max(shape.size, field.offset + aligned(size));
     };
     const auto endAdditions = [&] {
-        if (!keepsUnknown_) return;
-        Field unknown = isChoice ? Field{table_.unknown(&Unknown::alternative)} : Field{table_.unknown(&Unknown::additions)};
-        place(unknown, isChoice ? sizeof(UnknownAlternative) : sizeof(void*));
-        fields.push_back(std::move(unknown));
+        Field unknown;
+        if (keepsUnknown_)
+            unknown = isChoice ? Field{table_.unknown(&Unknown::alternative)} : Field{table_.unknown(&Unknown::additions)};
+        place(unknown, isChoice ? sizeof(UnknownAlternative) : sizeof(void*)); // in every variant
+        if (keepsUnknown_) fields.push_back(std::move(unknown));
     };
     for (std::uint32_t i = 0; i < count; ++i) {
         if (isExtensible && i == firstAddition) fields.push_back(table_.more());
@@ -267,10 +276,20 @@ Type RandomTypes::structure(int depth)
         const bool mayBeAbsent = !isChoice && (isAddition || random_.chance(30));
         const bool isRemoved = i != keyAt && i != 0 && !isAddition && unusually(3);
         isInTurn &= !mayBeAbsent && !isRemoved;
-        const Type held = i == keyAt ? table_.integer().as<std::int32_t>() : part(depth - 1);
-        field.type = isInTurn && random_.chance(30) ? held : tagger.tagged(held);
+        const bool isFreeKey = i == keyAt && !isAddition && random_.chance(60);
+        const Type held = isFreeKey    ? table_.integer().as<std::int32_t*>()
+                          : i == keyAt ? table_.integer().as<std::int32_t>()
+                                       : part(depth - 1);
+        field.type = isInTurn && tagger.isClosed(held) && random_.chance(30) ? held : tagger.tagged(held);
         place(field, held.isPointer ? sizeof(void*) : held.shape->size);
-        if (mayBeAbsent) letBeAbsent(field, i, isAddition);
+        if (isFreeKey) {
+            static std::int32_t five = 5;
+            static const std::int32_t* const defaultKey = &five;
+            if (variant_.hasDefaultKeys) field.setDefault(&defaultKey, sizeof defaultKey);
+            if (variant_.hasDefaultKeys) field.flags |= VYR_FIELD_OPTIONAL | VYR_FIELD_DEFAULT;
+        } else if (mayBeAbsent) {
+            letBeAbsent(field, i, isAddition);
+        }
         if (isRemoved) field.flags = VYR_FIELD_NAMED | VYR_FIELD_DEFAULT;
         if (!isAddition || random_.chance(60))
             fields.push_back(std::move(field));
@@ -281,6 +300,10 @@ Type RandomTypes::structure(int depth)
     }
     if (isExtensible && firstAddition == count) fields.push_back(table_.more());
     if (isExtensible && behindAdditions == count) endAdditions();
+    if (!hasKey || keyAt < firstAddition || keyAt >= behindAdditions) {
+        variant_.dropAdditions(fields, random_);
+        if (hasKey) variant_.moveKey(fields, nameOf(keyAt));
+    }
     key_ = outerKey;
     return type.fields(std::move(fields));
 }
@@ -391,12 +414,15 @@ Type RandomTypes::holder(int depth)
 {
     if (key_ && random_.chance(60)) {
         const Reference reference{key_->around, key_->component, "key", key_->scope};
-        const Type openType = table_.openType().constrained(selectedBy(objectSet_, "Type", {reference}));
+        const Constraint selected = selectedBy(objectSet_, "Type", {reference});
+        const Type openType =
+            table_.openType().constrained(random_.chance(70) ? selected : selected & memberOf(objectSet_, "Type"));
         if (random_.chance(20)) return openType.as<DescribedOpenType<>>();
         return openType.as<VyrOpenTypeValue>().with(hasObjectHandles_ && random_.chance(40) ? VYR_TYPE_OBJECT_HANDLE : 0);
     }
     const std::optional<Key> outerKey = std::exchange(key_, std::nullopt); // PDUs stand alone
     const Type held = depth > 0 ? structure(depth) : simple();
+    heldTypes_.push_back(held);
     key_ = outerKey;
     switch (random_.below(4)) {
         case 0: return table_.openType().as<VyrOpenTypeValue>().constrained(holds(held));

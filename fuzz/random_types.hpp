@@ -3,6 +3,8 @@
 //     TableBuilder table;
 //     RandomTypes types{table, random, rules};
 //     types.addPdu();
+//
+// The same seed makes the same types in several variants: variant.hpp.
 #pragma once
 
 #include <array>
@@ -13,6 +15,7 @@
 #include <vector>
 
 #include "fuzz/random.hpp"
+#include "fuzz/variant.hpp"
 #include "tests/support/rules.hpp"
 
 namespace vyr::fuzz {
@@ -28,7 +31,7 @@ class RandomTypes
 {
 public:
     // Only of kinds that the rules serve.
-    RandomTypes(test::TableBuilder& table, Random& random, const test::Rules& rules);
+    RandomTypes(test::TableBuilder& table, Random& random, const test::Rules& rules, const Variant& variant = {});
     RandomTypes(const RandomTypes&) = delete;
     RandomTypes& operator=(const RandomTypes&) = delete;
 
@@ -69,12 +72,14 @@ private:
     test::TableBuilder& table_;
     const test::Rules& rules_;
     Random& random_;
-    const bool isPlain_ = random_.chance(50);      // mostly what decoders have quick ways for
-    const bool keepsUnknown_ = random_.chance(25); // what newer versions add
+    const Variant variant_;
+    const bool isPlain_ = random_.chance(50);                             // mostly what decoders have quick ways for
+    const bool keepsUnknown_ = variant_.keepsUnknown(random_.chance(25)); // what newer versions add
     const bool hasObjectHandles_ = random_.chance(25);
     const std::vector<test::Type> usualTypes_;
     const std::vector<test::Type> otherTypes_;
     std::deque<test::Shape> shapes_;
+    std::vector<test::Type> heldTypes_; // in open types and strings
     std::array<KeyedType, 3> objects_{{{0, 0}, {5, 0}, {127, 0}}};
     test::ObjectSet objectSet_;
     std::optional<Key> key_; // the last one around

@@ -11,8 +11,8 @@ namespace {
 class Speller
 {
 public:
-    Speller(std::string_view document, bool hasMixedContent, Random& random)
-        : document_{document}, rest_{document}, hasMixedContent_{hasMixedContent}, random_{random}
+    Speller(std::string_view document, XmlFreedom freedom, Random& random)
+        : document_{document}, rest_{document}, freedom_{freedom}, random_{random}
     {
     }
 
@@ -73,7 +73,7 @@ private:
     void writeTag(const Tag& tag)
     {
         const bool isComponent = tag.name.find_first_of("0123456789") != tag.name.npos; // as random_schema.cpp names them
-        if (!open_.empty()) writeBetween(!hasMixedContent_ && isComponent && isBehindComponent_);
+        if (!open_.empty()) writeBetween(freedom_ != XmlFreedom::butNoSpace && isComponent && isBehindComponent_);
 
         const bool isEmpty = tag.isEmpty || (!tag.isEnd && rest_.starts_with("</"));
         if (tag.isEnd) {
@@ -81,7 +81,8 @@ private:
         } else {
             writeStartTag(tag);
             if (isEmpty && !tag.isEmpty) takeTag();
-            if (isEmpty && random_.chance(50)) {
+            const bool mayBeIdentifier = isXer() && tag.isEmpty;
+            if (isEmpty && (mayBeIdentifier || random_.chance(50))) {
                 all_ += "/>";
                 open_.pop_back();
             } else {
@@ -94,7 +95,7 @@ private:
 
     void writeEndTag()
     {
-        all_.append("</").append(open_.back()).append(space()).append(">");
+        all_.append("</").append(open_.back()).append(spaceInside()).append(">");
         open_.pop_back();
     }
 
@@ -109,7 +110,7 @@ private:
             all_.append(" ").append(space()).append(renamed(name)).append(space()).append("=").append(space());
             writeValue(value);
         }
-        all_ += space();
+        all_ += spaceInside();
     }
 
     // Declares another prefix for a namespace. QNames in values go on using the first one.
@@ -146,9 +147,9 @@ private:
     {
         const std::string_view one = take(rest_.front() == '&' ? rest_.find(';') + 1 : 1);
         const bool isInside = (one.front() & 0xC0) == 0x80; // of a character in UTF-8
-        if (inContent && !isInside && !open_.empty()) writeBetween(false);
+        if (inContent && !isInside && !open_.empty() && !isXer()) writeBetween(false);
         const bool isPlain = one.front() > ' ' && one.front() <= '~' && one.front() != '&' && one.front() != ']';
-        if (!isPlain || !random_.chance(10))
+        if (!isPlain || isXer() || !random_.chance(10))
             all_ += one;
         else if (inContent && random_.chance(50))
             all_.append("<![CDATA[").append(one).append("]]>");
@@ -158,15 +159,18 @@ private:
 
     void writeBetween(bool maySpace)
     {
-        if (random_.chance(4)) all_ += random_.oneOf({"<!---->", "<!-- <a>&b -->", "<?pi x='>'?>", "<![CDATA[]]>"});
+        if (!isXer() && random_.chance(4)) all_ += random_.oneOf({"<!---->", "<!-- <a>&b -->", "<?pi x='>'?>", "<![CDATA[]]>"});
+        if (isXer() && maySpace && random_.chance(4)) all_ += "<!-- <a>&b -->";
         if (maySpace) all_ += space();
     }
 
+    bool isXer() const { return freedom_ == XmlFreedom::betweenElements; }
+    std::string spaceInside() { return isXer() ? "" : space(); } // of a tag
     std::string space() { return random_.chance(15) ? random_.oneOf({" ", "\n", "\r\n\t"}) : ""; }
 
     const std::string_view document_;
     std::string_view rest_;
-    const bool hasMixedContent_;
+    const XmlFreedom freedom_;
     Random& random_;
     std::string all_;
     std::vector<std::string> open_; // as their names were written
@@ -176,9 +180,9 @@ private:
 
 } // namespace
 
-std::string respelled(const std::string& document, bool hasMixedContent, Random& random)
+std::string respelled(const std::string& document, XmlFreedom freedom, Random& random)
 {
-    return Speller{document, hasMixedContent, random}.write();
+    return Speller{document, freedom, random}.write();
 }
 
 } // namespace vyr::fuzz

@@ -7,9 +7,15 @@
 
 namespace vyr::fuzz {
 
+enum class XmlFreedom
+{
+    betweenElements, // all that the XER decoder allows
+    everywhere,
+    butNoSpace // between tags, where it may be a value
+};
+
 // The same document with other prefixes, quotes, empty-element tags, references, CDATA sections, comments, processing
-// instructions and white space. The encoder or random_schema.cpp has written it. hasMixedContent: white space between tags may
-// be a value.
-std::string respelled(const std::string& document, bool hasMixedContent, Random& random);
+// instructions and white space. The encoder or random_schema.cpp has written it.
+std::string respelled(const std::string& document, XmlFreedom freedom, Random& random);
 
 } // namespace vyr::fuzz

@@ -77,6 +77,8 @@ const std::vector<Rules>& rows()
         {"a REAL that may be text comes back as text", "",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_REAL_MIXED; }},
         {"only the encoder looks at the third arc below {0 0}", "Bad OBJECT IDENTIFIER: 2"},
+        {"an identifier in a linked list has at most 20 arcs", "E0016",
+         [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_OBJID_LINK; }},
         {"only the encoder refuses surrogates, U+FFFE and U+FFFF in a wide UTF8String", "E0119"},
         {"only the decoder holds an OCTET STRING in a block of its own to the bound of its array", "D0063",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_OCTET_STRING_VARYING && type.flags & VYR_TYPE_POINTER; }},

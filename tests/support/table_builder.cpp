@@ -182,11 +182,13 @@ std::uint16_t TableBuilder::constraintList(const Constraint& constraint, const V
     return first;
 }
 
-TableBuilder& TableBuilder::pdu(const Type& type)
+TableBuilder& TableBuilder::pdu(const Type& type) { return pdus({type}); }
+
+TableBuilder& TableBuilder::pdus(const std::vector<Type>& types)
 {
-    pdus_.push_back(type);
-    const std::uint16_t place = records_.pduMap.grow(1); // before the type, which may need PDUs of its own
-    records_.pduMap[place] = index(type);
+    pdus_.insert(pdus_.end(), types.begin(), types.end());
+    std::uint16_t place = records_.pduMap.grow(types.size()); // before the types, which may need PDUs of their own
+    for (const Type& type : types) records_.pduMap[place++] = index(type);
     return *this;
 }
 

@@ -210,6 +210,7 @@ public:
 
     // PDU numbers run from 1 in the order of these calls; deferred and contained types take the next ones.
     TableBuilder& pdu(const Type& type);
+    TableBuilder& pdus(const std::vector<Type>& types); // with numbers in a row, whatever PDUs they need in turn
     TableBuilder& noPdu(); // a number without a type
     int pduNumber(const Type& type) const;
     int pduNumber(const Shape& shape) const; // of the first PDU held so; 0: there is none

@@ -1,0 +1,448 @@
+// What must hold between the encodings of a value, whatever they look like: it is the same by way of other rules, of a copy, of
+// an older peer, and of another spelling; and an open type means the same wherever its key stands.
+//
+// An input is two numbers, the seeds of the types and of a value. excuses.cpp and the rules' rows tell when a relation needn't
+// hold.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "core/base/access.hpp"
+#include "fuzz/binary_spelling.hpp"
+#include "fuzz/excuses.hpp"
+#include "fuzz/random_encoding.hpp"
+#include "fuzz/random_schema.hpp"
+#include "fuzz/random_types.hpp"
+#include "fuzz/respelling.hpp"
+#include "fuzz/target.hpp"
+#include "fuzz/ways.hpp"
+#include "tests/support/printed_by.hpp"
+#include "tests/support/world.hpp"
+
+namespace vyr::fuzz {
+namespace {
+
+using test::Octets;
+using test::Rules;
+using test::rulesNamed;
+using Value = test::Decoded<std::uint8_t>;
+
+const Rules& ber = rulesNamed("BER");
+const Rules& der = rulesNamed("DER");
+const Rules& exer = rulesNamed("E-XER");
+
+constexpr std::uint32_t usual = AUTOMATIC_ENCDEC | IGNORE_DEFER_DECODING; // for decoders
+
+// One side of a connection: the types in one variant, and a world that knows all rules.
+class Peer
+{
+public:
+    Peer(std::uint32_t seed, const Variant& variant) : random_{seed}
+    {
+        if (random_.chance(30)) {
+            schema_.emplace(builder_, random_, variant);
+        } else {
+            builder_.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags().anyOrder();
+            const Rules& kinds = *random_.among(test::allRules());
+            types_.emplace(builder_, random_, kinds, variant);
+            types_->addPdu();
+        }
+        table_ = &builder_.table();
+        std::vector<test::LinkFunction> links{vyrLinkConstraint};
+        for (const char* const rules : {"PER", "OER", "XER", "E-XER"}) links.push_back(linkOf(rulesNamed(rules), builder_));
+        world_.emplace(builder_, std::move(links));
+        static constexpr std::uint16_t extensible = VYR_SET_EXTENSIBLE;
+        if (types_) vyrInitObjectSetInfo(&*world_, &extensible);
+        vyrSetInternalFlags(&*world_, VYR_API_FREE_BOUND_ENCODINGS);
+    }
+
+    // What the encodings are that message() makes.
+    const Rules& home() const { return schema_ ? exer : ber; }
+
+    Octets message(std::uint32_t value, std::uint32_t spelling, bool mayBeWrong = false) const
+    {
+        if (types_) {
+            const auto octets = berOfValue(*table_, Random{value}, Random{spelling}, mayBeWrong);
+            return {octets.data(), octets.size()};
+        }
+        Random random{value};
+        const std::string document = schema_->document(random);
+        return {document.data(), document.size()};
+    }
+
+    Octets send(const Rules& rules, const Value& value, std::uint32_t flags = 0)
+    {
+        vyrSetEncodingFlags(&*world_, rules.flags | AUTOMATIC_ENCDEC | DEFER | flags);
+        return world_->encode(rules.number, *value, pdu);
+    }
+
+    Value receive(const Rules& rules, const Octets& octets, std::uint32_t flags = usual)
+    {
+        vyrSetDecodingFlags(&*world_, flags);
+        return world_->decode<std::uint8_t>(rules.number, octets, pdu);
+    }
+
+    std::optional<Value> copy(const Value& value)
+    {
+        void* copy = nullptr;
+        if (vyrCpyValue(&*world_, pdu, &*value, &copy) != 0) return std::nullopt;
+        return std::make_optional<Value>(*world_, pdu, copy);
+    }
+
+    // Whether there are routines for all its types.
+    bool knows(const Rules& rules) const
+    {
+        return std::all_of(table_->types, table_->types + table_->typeCount, [&](const VyrTypeEntry& type) {
+            const bool namesRules = type.kind == VYR_KIND_CONTAINING && type.bound >= 0;
+            return rules.serves(type) && (!namesRules || rules.has(Rules::containsOtherRules));
+        });
+    }
+
+    const RandomSchema* schema() const { return schema_ ? &*schema_ : nullptr; }
+
+    // Additions of an UNTAGGED type have no element around them, so an older peer takes them for those of the type around it.
+    // Attributes in kept XML have no order. An unknown element takes an embedded text with it.
+    bool passesOnAdditions(const Rules& rules) const
+    {
+        if (rules.number != VYR_EXER || !schema_) return true;
+        const bool hasMixedContent = schema_->freedom() == XmlFreedom::butNoSpace;
+        return !schema_->hidesAdditions() && !schema_->keepsXml() && !hasMixedContent;
+    }
+    // Whether there are strings with contents ENCODED BY BER.
+    bool holdsBer() const
+    {
+        return std::any_of(table_->types, table_->types + table_->typeCount,
+                           [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_CONTAINING && type.bound == VYR_BER; });
+    }
+
+    bool hasObjectHandles() const { return types_ && types_->hasObjectHandles(); }
+    test::World& world() { return *world_; }
+
+private:
+    Random random_;
+    test::TableBuilder builder_;
+    std::optional<RandomTypes> types_;
+    std::optional<RandomSchema> schema_;
+    std::optional<test::World> world_;
+    const VyrControlTable* table_;
+};
+
+// The peers that may meet, each made when it is needed.
+class Peers
+{
+public:
+    explicit Peers(std::uint32_t seed) : seed{seed} {}
+
+    Peer& newest() { return peer(0, {Variant::Unknown::dropped}); }
+    Peer& older() { return peer(1, {Variant::Unknown::dropped, true}); }
+    Peer& keeping() { return peer(2, {Variant::Unknown::kept, true}); }
+    Peer& withKeys(bool areMoved, bool areDefault)
+    {
+        return peer(3 + areMoved + 2 * areDefault, {Variant::Unknown::dropped, false, areMoved, areDefault});
+    }
+
+    void forEach(const auto& use)
+    {
+        for (std::optional<Peer>& peer : peers_)
+            if (peer) use(*peer);
+    }
+
+    const std::uint32_t seed;
+
+private:
+    Peer& peer(std::size_t place, const Variant& variant)
+    {
+        if (!peers_[place]) peers_[place].emplace(seed, variant);
+        return *peers_[place];
+    }
+
+    std::array<std::optional<Peer>, 7> peers_;
+};
+
+constexpr std::pair<bool, bool> otherKeys[] = {{true, false}, {false, true}, {true, true}}; // for Peers::withKeys
+
+// All relations of one value.
+class Relations
+{
+public:
+    Relations(Peers& peers, std::uint32_t seed) : peers_{peers}, seed_{seed}, newest_{peers.newest()} {}
+
+    void check(Campaign& campaign)
+    {
+        const Rules& home = newest_.home();
+        const bool mayBeWrong = seed_ % 8 == 0;
+        const Value value =
+            newest_.receive(home, newest_.message(seed_, 0, mayBeWrong), usual | (mayBeWrong ? NOCONSTRAIN : 0));
+        campaign.count(home, static_cast<bool>(value));
+        if (!value) return;
+        value_ = &value;
+        const bool isValid = vyrCheckConstraints(&newest_.world(), pdu, &*value) == 0;
+        if (mayBeWrong && !isValid) badContents();
+        if (mayBeWrong || !isValid) return;
+        expected_ = newest_.send(der, value);
+        if (!expected_.failure.empty()) return;
+        answer_.value = imageOf(newest_.world(), pdu, &*value);
+        answer_.isValid = true;
+
+        for (const Rules* const rules : test::allRules())
+            if (newest_.knows(*rules)) start(*rules);
+        for (const auto& [rules, octets] : encodings_) {
+            campaign.count(*rules, true);
+            relay(*rules, octets);
+            copy(*rules, octets);
+            if (newest_.passesOnAdditions(*rules)) olderPeers(*rules, octets);
+            if (!answer_.value.hasBothForms) keys(*rules);
+        }
+        for (std::uint32_t i = 1; i < 4; ++i) respell(i);
+    }
+
+private:
+    // ---- Relations ----
+
+    // Rules that can't carry the value are left out.
+    void start(const Rules& rules)
+    {
+        const Excuses excuses = excusesOf(rules);
+        const bool isUnclear = &rules == &exer && newest_.schema() && newest_.schema()->changesValues();
+        if (isUnclear || excuses.forChange()) return;
+        const Octets octets = newest_.send(rules, *value_);
+        if (!octets.failure.empty())
+            return require(excuses.forEncoder(newest_.world().message()), "not encoded", rules, octets);
+        const Value again = newest_.receive(rules, octets);
+        if (again && isSame(rules, newest_, again))
+            encodings_[&rules] = octets;
+        else if (hasEncodings(*value_)) // which belong to the rules that they came by
+            return;
+        else if (!again)
+            require(excuses.forDecoder(newest_.world().message()), "refused", rules, octets);
+        else
+            require(false, "another value", rules, octets);
+    }
+
+    // On under other rules, with open types decoded or as they came.
+    void relay(const Rules& rules, const Octets& octets)
+    {
+        const Value received = newest_.receive(rules, octets);
+        for (const auto& [others, unused] : encodings_) {
+            if (hasEncodings(received) && others->number != rules.number) continue; // they mean nothing to others
+            const Octets sent = newest_.send(*others, received);
+            arrives("relay", *others, newest_, sent, &rules);
+        }
+        const Value undecoded = newest_.receive(rules, octets, 0);
+        require(static_cast<bool>(undecoded), "refused undecoded", rules, octets);
+        const Octets sent = newest_.send(rules, undecoded);
+        if (sent.failure.empty() || !excusesOf(rules).forEncoder(newest_.world().message()))
+            arrives("relay undecoded", rules, newest_, sent);
+    }
+
+    void respell(std::uint32_t spelling)
+    {
+        Random random{spelling};
+        // Stored encodings keep their spelling, contents that are to be BER may, and no object is made of segments.
+        if (&newest_.home() == &ber && !hasEncodings(*value_) && !newest_.holdsBer() && !newest_.hasObjectHandles())
+            arrives("another spelling", ber, newest_, newest_.message(seed_, spelling));
+        for (const auto& [rules, octets] : encodings_) {
+            if (rules->number == VYR_CXER) continue; // has one spelling
+            if (rules->has(Rules::isXml)) {
+                const RandomSchema* const schema = newest_.schema();
+                if (schema && schema->keepsXml()) continue;
+                const XmlFreedom freedom = rules->number == VYR_XER ? XmlFreedom::betweenElements
+                                           : schema                 ? schema->freedom()
+                                                                    : XmlFreedom::everywhere;
+                const std::string document = respelled({octets.begin(), octets.end()}, freedom, random);
+                arrives("another spelling", *rules, newest_, {document.data(), document.size()});
+            } else if (rules->number == VYR_OER) {
+                test::World& world = newest_.world();
+                const oer::Type& type = oer::typesOf(world)[world.controlTable->pduMap[pdu - 1]];
+                const auto other = respelledOer(octets, type, random);
+                arrives("another spelling", *rules, newest_, {other.data(), other.size()});
+            }
+        }
+    }
+
+    void copy(const Rules& rules, const Octets& octets)
+    {
+        const Value received = newest_.receive(rules, octets);
+        for (const Value* const original : {value_, &received}) {
+            const Octets sent = newest_.send(rules, *original);
+            const std::optional<Value> copied = newest_.copy(*original);
+            require(copied.has_value(), "can't be copied", rules, octets);
+            const Octets again = newest_.send(rules, *copied);
+            // A DEFAULT value that the original shares with the table is one of its own in the copy, and may be sent.
+            if (imageOf(newest_.world(), pdu, &**original).hasSharedDefault)
+                arrives("a copy", rules, newest_, again);
+            else
+                require(again == sent, "a copy is encoded otherwise", rules, again);
+        }
+    }
+
+    // An older peer reads what it knows, and sends on what it keeps.
+    void olderPeers(const Rules& rules, const Octets& octets)
+    {
+        Peer& older = peers_.older();
+        const Value known = older.receive(rules, octets);
+        require(static_cast<bool>(known), "refused by an older peer", rules, octets);
+        const Octets expected = older.send(der, *value_);
+        if (expected.failure.empty() && hasOneForm(rules, older, known))
+            require(means(older, known, expected), "another value for an older peer", rules, octets);
+
+        Peer& keeping = peers_.keeping();
+        const Value kept = keeping.receive(rules, octets);
+        require(static_cast<bool>(kept), "refused by an older peer that keeps additions", rules, octets);
+        arrives("sent on by an older peer", rules, newest_, keeping.send(rules, kept));
+        const std::optional<Value> copied = keeping.copy(kept);
+        require(copied.has_value(), "an older peer can't copy", rules, octets);
+        arrives("sent on by an older peer as a copy", rules, newest_, keeping.send(rules, *copied));
+    }
+
+    void keys(const Rules& rules)
+    {
+        for (const auto& [areMoved, areDefault] : otherKeys) {
+            Peer& other = peers_.withKeys(areMoved, areDefault);
+            arrives(areDefault ? "with a DEFAULT key" : "with its key elsewhere", rules, other, other.send(rules, *value_));
+        }
+    }
+
+    // A value beyond its constraints gets the same code wherever the keys of its open types stand.
+    void badContents()
+    {
+        for (const Rules* const rules : test::allRules()) {
+            if (!rules->has(Rules::decodesWaiting)) continue;
+            const Octets octets = newest_.send(*rules, *value_, NOCONSTRAIN);
+            if (!octets.failure.empty()) continue;
+            newest_.receive(*rules, octets);
+            const int code = newest_.world().code();
+            for (const auto& [areMoved, areDefault] : otherKeys) {
+                Peer& other = peers_.withKeys(areMoved, areDefault);
+                const Octets sent = other.send(*rules, *value_, NOCONSTRAIN);
+                other.receive(*rules, sent);
+                require(other.world().code() == code, "another code for bad contents with other keys", *rules, sent);
+            }
+        }
+    }
+
+    // ---- Findings ----
+
+    void arrives(const char* how, const Rules& rules, Peer& peer, const Octets& octets, const Rules* before = nullptr)
+    {
+        if (before) before_ = before->name;
+        require(octets.failure.empty(), how, rules, octets);
+        const Value value = peer.receive(rules, octets);
+        require(static_cast<bool>(value), how, rules, octets);
+        require(isSame(rules, peer, value), how, rules, octets);
+        before_ = "";
+    }
+
+    bool isSame(const Rules& rules, Peer& peer, const Value& value)
+    {
+        return means(newest_, value, expected_) || !hasOneForm(rules, peer, value);
+    }
+
+    bool means(Peer& peer, const Value& value, const Octets& expected)
+    {
+        const Octets octets = peer.send(der, value);
+        if (octets != expected) difference_ = testing::PrintToString(expected) + "\nbecame\n" + testing::PrintToString(octets);
+        return octets == expected;
+    }
+
+    // An open type keeps its encoding when objects were made of it and, under some rules, when its key comes behind it.
+    static bool hasOneForm(const Rules& rules, Peer& peer, const Value& value)
+    {
+        const ValueImage image = imageOf(peer.world(), pdu, &*value);
+        return !image.hasBothForms && (!image.hasEncodings || rules.has(Rules::decodesWaiting));
+    }
+
+    bool hasEncodings(const Value& value) { return hasEncodings(value, newest_); }
+    static bool hasEncodings(const Value& value, Peer& peer) { return imageOf(peer.world(), pdu, &*value).hasEncodings; }
+
+    void require(bool holds, const char* what, const Rules& rules, const Octets& octets)
+    {
+        if (holds) return;
+        std::fprintf(stderr, "types %u, value %u: %s, %s %s: ", peers_.seed, seed_, what, before_, rules.name);
+        peers_.forEach([](Peer& peer) { std::fprintf(stderr, "%s; ", peer.world().message().c_str()); });
+        std::fprintf(stderr, "\n%s\nin DER: %s\n", testing::PrintToString(octets).c_str(), difference_.c_str());
+        const auto print = [&] { vyrPrintPDU(&newest_.world(), pdu, &**value_); };
+        std::fputs(test::printedBy(newest_.world(), print).c_str(), stderr);
+        std::abort();
+    }
+
+    Excuses excusesOf(const Rules& rules)
+    {
+        static constexpr std::uint8_t zeros[Trial::headerSize] = {};
+        static const Trial noOptions{zeros};
+        return {*newest_.world().controlTable, rules, noOptions, answer_};
+    }
+
+    Peers& peers_;
+    const std::uint32_t seed_;
+    Peer& newest_;
+    const Value* value_ = nullptr;
+    Answer answer_;
+    Octets expected_; // the value in DER
+    std::map<const Rules*, Octets> encodings_;
+    const char* before_ = "";
+    std::string difference_; // of the last value that came back as another
+};
+
+// A long string or list means the same in fragments of any size. Its units take whole octets under PER, too.
+template <class Unit>
+void checkFragments(const test::Type& type, test::TableBuilder& types, Random& random)
+{
+    using List = test::Counted<Unit>;
+    const std::uint32_t count = 16384 * (1 + random.below(9)) + random.oneOf({0, 1, 127, 128, 16383});
+    std::vector<Unit> units(count, 'a');
+    test::World world{types.pdu(type.as<List>()), linkOf(rulesNamed("PER"), types)};
+    for (const VyrEncodingRules rules : {VYR_PER_ALIGNED, VYR_PER_UNALIGNED}) {
+        const auto octets = respelledPer(world.encode(rules, List{count, units.data()}), sizeof(Unit), random);
+        const auto list = world.decode<List>(rules, {octets.data(), octets.size()});
+        if (list && std::ranges::equal(elementsOf(*list), units)) continue;
+        std::fprintf(stderr, "%u units of %zu octets in other fragments: %s\n", count, sizeof(Unit), world.message().c_str());
+        std::abort();
+    }
+}
+
+void checkFragments(Random random)
+{
+    test::TableBuilder types;
+    switch (random.below(4)) {
+        case 0: return checkFragments<std::uint8_t>(types.octetString(), types, random);
+        case 1: return checkFragments<char>(types.utf8String(), types, random);
+        case 2: return checkFragments<std::uint16_t>(types.bmpString(), types, random);
+        default: return checkFragments<std::uint8_t>(types.sequenceOf(types.integer().range(0, 255)), types, random);
+    }
+}
+
+} // namespace
+
+std::vector<std::uint8_t> randomInput(Random& random)
+{
+    // Several inputs in a row have the same types.
+    static std::uint32_t types = random.below(UINT32_MAX);
+    if (random.chance(5)) types = random.below(UINT32_MAX);
+    std::vector<std::uint8_t> input(8);
+    store<std::uint32_t>(input.data(), types);
+    store<std::uint32_t>(input.data() + 4, random.below(UINT32_MAX));
+    return input;
+}
+
+} // namespace vyr::fuzz
+
+int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    using namespace vyr::fuzz;
+    if (size < 8) return 0;
+    static std::optional<Peers> peers;
+    const auto types = vyr::load<std::uint32_t>(data);
+    if (!peers || peers->seed != types) peers.emplace(types);
+    static Campaign campaign{*peers->newest().world().controlTable};
+    const auto value = vyr::load<std::uint32_t>(data + 4);
+    if (value % 64 == 0) checkFragments(Random{value});
+    Relations{*peers, value}.check(campaign);
+    return 0;
+}
