@@ -38,8 +38,9 @@ DateSetting dateSettingOf(std::string_view text)
 {
     const bool isSigned = hasSign(text);
     text.remove_prefix(isSigned);
-    const bool isAnyYear = skipDigits(text) > 4 || isSigned;
-    if (text.starts_with('C')) return {DateSetting::century, isAnyYear};
+    const std::size_t yearDigits = skipDigits(text);
+    if (text.starts_with('C')) return {DateSetting::century, yearDigits > 2 || isSigned};
+    const bool isAnyYear = yearDigits > 4 || isSigned;
     if (!takePrefix(text, "-")) return {DateSetting::year, isAnyYear};
     const bool isWeek = takePrefix(text, "W");
     const std::size_t digits = skipDigits(text);
