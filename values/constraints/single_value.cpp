@@ -42,7 +42,7 @@ Row rowForReal(const Value& real)
 
 Match matchReal(const Value& value, const Value& constant)
 {
-    if (constant.type.kind == VYR_KIND_REAL_MIXED) return Match::same;
+    if (constant.type.kind == VYR_KIND_REAL_MIXED) return Match::ignored;
     const auto order = orderOf(value, constant.type, constant.at);
     if (order == RealOrder::unknown) raise(value.world, rowForReal(value), shownReal(value));
     return matchIf(order == RealOrder::equal);
@@ -100,7 +100,7 @@ Value constantIn(const Operand& operand, const VyrConstraintNode& node)
 Match matchLeaf(const Value& value, const Value& constant)
 {
     const Family family = value.kind().family;
-    if (value.kind().isSegmented() || value.type.kind == VYR_KIND_REAL_MIXED) return Match::same;
+    if (value.kind().isSegmented() || value.type.kind == VYR_KIND_REAL_MIXED) return Match::ignored;
     if (constant.kind().isSegmented()) return Match::notCompared;
     if (isHuge(value) != isHuge(constant)) return Match::notCompared;
     switch (family) {
@@ -115,7 +115,8 @@ Match matchLeaf(const Value& value, const Value& constant)
         case Family::timeText: return matchIf(sameTime(textOf(value), textOf(constant)));
         case Family::objectIdentifier:
         case Family::encodedOid: return matchIf(sameIdentifier(value, constant));
-        default: return Match::same;
+        case Family::null: return Match::same;
+        default: return Match::ignored;
     }
 }
 
@@ -124,7 +125,7 @@ bool checkSingleValue(Check& check, const Operand& operand, const VyrConstraintN
     const Value& value = operand.value;
     const Value constant = constantIn(operand, node);
     const Match match = value.kind().hasParts() ? matchParts(value, constant) : matchLeaf(value, constant);
-    if (match == Match::notCompared) return check.notCompared();
+    if (match == Match::ignored || match == Match::notCompared) return check.notCompared();
     if (check.breaks(match == Match::same)) leaveViolation(check, value);
     return match == Match::same;
 }

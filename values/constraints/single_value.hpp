@@ -12,12 +12,13 @@ enum class Match : std::uint8_t
 {
     different,
     same,
-    notCompared // their forms can't be compared: allowed, also after EXCEPT
+    ignored,    // a kind that is never compared: allowed, also after EXCEPT. As part of a value it counts as the same
+    notCompared // their forms can't be compared: likewise, and then the whole value is not compared
 };
 
 constexpr Match matchIf(bool isSame) { return isSame ? Match::same : Match::different; }
 
-// single_value.cpp: values without parts. Kinds that are never compared match everything.
+// single_value.cpp: values without parts.
 Match matchLeaf(const Value& value, const Value& constant);
 
 // structured_value.cpp: the others (KindInfo::hasParts). A SET OF is never compared.

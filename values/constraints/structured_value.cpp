@@ -23,7 +23,7 @@ class Parts
 public:
     bool add(Match match)
     {
-        if (match != Match::same) all_ = match;
+        if (match == Match::different || match == Match::notCompared) all_ = match;
         return match != Match::different;
     }
     Match all() const { return all_; }
@@ -89,7 +89,7 @@ Match matchElements(const Value& value, const Value& constant)
 {
     const Elements a{value};
     const Elements b{constant};
-    if (alwaysPasses(a.elementType())) return Match::same;
+    if (alwaysPasses(a.elementType())) return Match::ignored;
     if (a.missing() || b.missing()) raise(value.world, Row::nullInInput);
     auto element = a.begin();
     auto other = b.begin();

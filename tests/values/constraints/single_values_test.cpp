@@ -120,6 +120,21 @@ TEST(SingleValue, OfARealThatIsHeldAsText)
     EXPECT_EQ(judge(text, static_cast<const char*>("1.1E2")), "80: value = '1.1E2'");
 }
 
+TEST(SingleValue, OfAKindThatIsNeverComparedExcludesNothing)
+{
+    Judge judge;
+    TableBuilder& t = judge.types;
+    const auto eitherWay = [](const auto& value) { return equalTo(value).except(equalTo(value)); };
+    const VyrTimeStruct noon{.year = 2024, .month = 2, .day = 29, .hour = 12, .utc = 1};
+    EXPECT_EQ(judge(t.generalizedTime().constrained(eitherWay(noon)), noon), "ok");
+
+    MixedReal half{.selector = 0, .number = 0.5};
+    const Type reals = t.sequenceOf(t.real());
+    EXPECT_EQ(judge(reals.constrained(withComponent(eitherWay(half))), Counted<MixedReal>{1, &half}), "ok");
+    EXPECT_EQ(judge(reals.constrained(eitherWay(Counted<MixedReal>{1, &half})), Counted<MixedReal>{1, &half}), "ok");
+    EXPECT_NE(judge(t.null().constrained(eitherWay(char{})), char{}), "ok") << "there is but one NULL";
+}
+
 TEST(SingleValue, OfElements)
 {
     Judge judge;
