@@ -1,6 +1,7 @@
 // Elements that several components or alternatives may stand for, within each other: what was tried in vain is remembered.
 #include <gmock/gmock.h>
 
+#include "tests/support/table_objects.hpp"
 #include "tests/xml/exer/decode_cases.hpp"
 
 namespace vyr::test {
@@ -61,15 +62,20 @@ struct Tree
 };
 
 // Each branch is taken for a left one until its end.
-TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
+Type treeType(TableBuilder& t)
 {
-    const Type tree = t.choice<Tree>("Tree");
+    const Type tree = t.choice<Tree>("Tree"), number = t.integer();
     const Type left = t.sequence<Branch>("Left", {t.field("t", tree, &Branch::child), t.field("a", number, &Branch::mark)});
     const Type right = t.sequence<Branch>("Right", {t.field("t", tree, &Branch::child), t.field("b", number, &Branch::mark)});
-    const Type words = t.sequenceOf(either<int, Text>(t, number, utf8).useUnion()).list();
+    const Type words = t.sequenceOf(either<int, Text>(t, number, t.utf8String()).useUnion()).list();
     tree.fields({t.field("left", left.xmlName("n"), &Tree::left), t.field("right", right.xmlName("n"), &Tree::right),
                  t.field("leaf", words, &Tree::leaf)});
-    const Type list = t.sequenceOf(tree).named("L").as<Counted<Tree>>();
+    return tree;
+}
+
+TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
+{
+    const Type list = t.sequenceOf(treeType(t)).named("L").as<Counted<Tree>>();
     for (const std::size_t levels : {2, 8, 30}) {
         const std::string one =
             repeated("<n><t>", levels) + "<leaf>" + repeated("5x ", 20) + "</leaf>" + repeated("</t><b>1</b></n>", levels);
@@ -215,6 +221,40 @@ TEST_F(ExerDecodeAttempts, AnOpenTypeMayDependOnAComponentOutside)
     ASSERT_TRUE(value) << world->message();
     EXPECT_EQ(value->choice, 2);
     EXPECT_EQ(value->y.inner.present, 0x80);
+}
+
+// The two types of <w> share their alternatives, but a constraint takes the number out of the first.
+TEST_F(ExerDecodeAttempts, TheTypesOfOneElementMayDifferInTheirConstraints)
+{
+    using Word = Either<int, Text>;
+    using Outer = Pair<Word, int>;
+    t.flags(VYR_TABLE_CONSTRAINTS);
+    const Type word = documents::either<int, Text>(t, number, utf8);
+    const Type noNumber = word.constrained(withSomeComponents({{"x", Rule::absent}, {"y"}}));
+    const Type first =
+        t.sequence<Outer>("First", {t.field("w", noNumber.useUnion(), &Outer::a), t.field("a", number, &Outer::b)});
+    const Type second =
+        t.sequence<Outer>("Second", {t.field("w", word.useUnion(), &Outer::a), t.field("b", number, &Outer::b)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const auto value = decode<Either<Outer, Outer>>(either, "<E><o><w>5</w><b>1</b></o></E>");
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_EQ(value->y.a.choice, 1);
+}
+
+// Many failures that lie close together leave room for those behind them.
+TEST_F(ExerDecodeAttempts, LevelsBehindManyWordsDoNotMultiply)
+{
+    using Outer = Pair<Counted<Tree>, int>;
+    const Type list = t.sequenceOf(treeType(t));
+    const Type first = t.sequence<Outer>("First", {t.field("l", list, &Outer::a), t.field("a", number, &Outer::b)});
+    const Type second = t.sequence<Outer>("Second", {t.field("l", list, &Outer::a), t.field("b", number, &Outer::b)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const std::string document = "<E><o><l><leaf>" + repeated("5x ", 30'000) + "</leaf>" + repeated("<n><t>", 25) +
+                                 "<leaf>5x</leaf>" + repeated("</t><b>1</b></n>", 25) + "</l><b>1</b></o></E>";
+    const auto value = decode<Either<Outer, Outer>>(either, document);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
 }
 
 } // namespace

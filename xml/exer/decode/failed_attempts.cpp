@@ -18,9 +18,10 @@ xml::HashTable::Key FailedAttempts::keyOf(const ValueFrame& whole, const Compone
     append(decoder.scanner.character()); // or what else is pending
     append(whole.flags & (isItem | isTypeKnown));
     append(decoder.flags & NOCONSTRAIN);
+    append(&whole.type); // several may have the candidate, with constraints of their own
     if (!candidate.type->hasElement) {
         append(whole.embedded ? &whole.embedded->component : nullptr);
-        for (const ValueFrame* around = &whole; around; around = around->around) {
+        for (const ValueFrame* around = whole.around; around; around = around->around) {
             append(&around->type);
             append(around->part);
         }
