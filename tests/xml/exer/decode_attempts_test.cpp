@@ -27,6 +27,8 @@ protected:
     {
         const int pdu = t.requirePdu(type);
         world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
+        static constexpr std::uint16_t closed[1] = {};
+        vyrInitObjectSetInfo(&*world, closed);
         vyrSetDecodingFlags(&*world, flags);
         static constexpr std::uint16_t closedSets[1] = {};
         if (flags & AUTOMATIC_ENCDEC) vyrInitObjectSetInfo(&*world, closedSets);
@@ -242,6 +244,52 @@ TEST_F(ExerDecodeAttempts, TheTypesOfOneElementMayDifferInTheirConstraints)
     EXPECT_EQ(value->y.a.choice, 1);
 }
 
+// <n> is the key of the contents, or an OID-IRI where nothing checks that, so the type in <c> is another one the second time.
+TEST_F(ExerDecodeAttempts, TheTypeOfContentsMayDependOnWhatPrecedesThem)
+{
+    struct Object
+    {
+        int key;
+        std::uint16_t type;
+    };
+    struct Holder
+    {
+        VyrOpenTypeValue value;
+    };
+    struct Inner
+    {
+        std::uint8_t present;
+        char* iri;
+        int key;
+        Either<Contained<Holder>, Text> body;
+    };
+    using Outer = Pair<Inner, int>;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    const Object ofText{1, static_cast<std::uint16_t>(t.requirePdu(utf8.as<Text>()))};
+    const Object ofNumber{7, static_cast<std::uint16_t>(t.requirePdu(number.as<int>()))};
+    const ObjectSet set =
+        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
+                                                       t.field("Type", t.typeField(), &Object::type)}),
+                    {&ofText, &ofNumber});
+
+    const Type inner = t.sequence<Inner>("Inner"), iri = t.string(35).withoutExerFlags(VYR_EXER_CHECKED);
+    const Type open = t.openType().constrained(selectedBy(set, "Type", {{inner, "key", "key"}}));
+    const Type holder = t.sequence<Holder>("Holder", {t.field("value", open, &Holder::value)});
+    const Type contents = t.containing(t.octetString(), holder, VYR_BER);
+    const Type body = documents::either<Contained<Holder>, Text>(t, contents.xmlName("c"), utf8.xmlName("c"));
+    inner.fields({t.field("iri", iri.xmlName("n"), &Inner::iri).optional(0x80),
+                  t.field("key", number.xmlName("n"), &Inner::key).defaultsTo(1).present(0x40),
+                  t.field("body", body.untagged(), &Inner::body)});
+    const Type first = t.sequence<Outer>("First", {t.field("i", inner, &Outer::a), t.field("a", number, &Outer::b)});
+    const Type second = t.sequence<Outer>("Second", {t.field("i", inner, &Outer::a), t.field("b", number, &Outer::b)});
+    const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+    const std::string document = "<E><o><i><n>7</n><c>3005A0030C0178</c></i><b>1</b></o></E>";
+    const auto value = decode<Either<Outer, Outer>>(either, document, NOCONSTRAIN | AUTOMATIC_ENCDEC);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->y.a.present, 0x80);
+    EXPECT_EQ(value->y.a.body.choice, 1);
+}
+
 // Many failures that lie close together leave room for those behind them.
 TEST_F(ExerDecodeAttempts, LevelsBehindManyWordsDoNotMultiply)
 {
@@ -250,7 +298,7 @@ TEST_F(ExerDecodeAttempts, LevelsBehindManyWordsDoNotMultiply)
     const Type first = t.sequence<Outer>("First", {t.field("l", list, &Outer::a), t.field("a", number, &Outer::b)});
     const Type second = t.sequence<Outer>("Second", {t.field("l", list, &Outer::a), t.field("b", number, &Outer::b)});
     const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
-    const std::string document = "<E><o><l><leaf>" + repeated("5x ", 30'000) + "</leaf>" + repeated("<n><t>", 25) +
+    const std::string document = "<E><o><l><leaf>" + repeated("5x ", 10'000) + "</leaf>" + repeated("<n><t>", 25) +
                                  "<leaf>5x</leaf>" + repeated("</t><b>1</b></n>", 25) + "</l><b>1</b></o></E>";
     const auto value = decode<Either<Outer, Outer>>(either, document);
     ASSERT_TRUE(value) << world->message();

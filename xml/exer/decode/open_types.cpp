@@ -217,6 +217,7 @@ private:
         };
         const InputPosition position = scanner_.lastPosition();
         LentInput input{scanner_};
+        ++decoder_.openTypesRead; // the contents may have some
         readContaining(decoder_.builder, input, frame_.type.entry(), frame_.place, read, {position.line, position.column});
     }
 
