@@ -124,9 +124,7 @@ TEST(Compare, TimesHeldInAnyWay)
     types.pdu(types.generalizedTime().as<const char*>())
         .pdu(types.setOf(types.generalizedTime()).as<Varying<const char*, 2>>())
         .pdu(types.utcTime().as<VyrTimeStruct>())
-        .pdu(types.generalizedTime().as<VyrTimeStruct>())
-        .pdu(types.generalizedTime().as<Counted<char>>())
-        .pdu(types.setOf(types.generalizedTime()).as<Varying<Counted<char>, 2>>());
+        .pdu(types.generalizedTime().as<VyrTimeStruct>());
     World world(types);
     constexpr struct
     {
@@ -144,11 +142,6 @@ TEST(Compare, TimesHeldInAnyWay)
         // By their digests.
         const Varying<const char*, 2> one{2, {a, "2024010112Z"}}, other{2, {"2024010112Z", b}};
         EXPECT_EQ(vyrCmpValue(&world, 2, &one, &other), !same) << a << ' ' << b;
-
-        const Counted<char> x = pointingTo(a), y = pointingTo(b), noon = pointingTo("2024010112Z");
-        EXPECT_EQ(vyrCmpValue(&world, 5, &x, &y), !same) << a << ' ' << b;
-        const Varying<Counted<char>, 2> first{2, {x, noon}}, second{2, {noon, y}};
-        EXPECT_EQ(vyrCmpValue(&world, 6, &first, &second), !same) << a << ' ' << b;
     }
 
     const auto areSame = [&world](int pdu, const VyrTimeStruct& a, const VyrTimeStruct& b) {

@@ -96,7 +96,7 @@ void Digest::addByKind(const Value& value)
         }
         case Family::bitString: return addBits(value);
         case Family::characterString:
-            if (const auto text = clockTextOf(value)) return addClockText(*text, timeType(value.type.subKind));
+            if (isClockText(value.type)) return addClockText(textOf(value), timeType(value.type.subKind));
             return addString(value);
         case Family::octetString:
         case Family::any:

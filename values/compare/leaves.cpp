@@ -241,20 +241,6 @@ bool sameTime(std::string_view a, std::string_view b, TimeType type)
     return sameTime(x->whole(), y->whole(), type);
 }
 
-bool sameClockTexts(const Value& a, const Value& b)
-{
-    const auto x = clockTextOf(a);
-    const auto y = clockTextOf(b);
-    return x && y && sameTime(*x, *y, timeType(a.type.subKind));
-}
-
-std::optional<std::string_view> clockTextOf(const Value& string)
-{
-    if (!holdsClockTime(string.type) || string.kind().isSegmented()) return std::nullopt;
-    const Piece piece = onlyPiece(string, formOf(string.type));
-    return piece.units == piece.length ? std::optional{asText(piece.octets())} : std::nullopt;
-}
-
 std::optional<ExactTime> readClock(std::string_view text, TimeType type)
 {
     VyrTimeStruct rounded;

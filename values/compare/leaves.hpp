@@ -38,11 +38,6 @@ bool sameTime(std::string_view a, std::string_view b, TimeType type);
 using ClockNumbers = std::array<std::int16_t, 9>;
 ClockNumbers numbersOf(const VyrTimeStruct& time, TimeType type);
 
-// The same for times that are held as character strings. Those in segments, and marked objects that are not in memory, are not
-// read.
-bool sameClockTexts(const Value& a, const Value& b);
-std::optional<std::string_view> clockTextOf(const Value& string);
-
 // The time in a text; nullopt for an invalid one.
 std::optional<ExactTime> readClock(std::string_view text, TimeType type);
 

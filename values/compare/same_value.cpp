@@ -265,7 +265,9 @@ bool sameValue(const Value& a, const Value& b)
         case Family::boolean: return sameBoolean(a.at, b.at);
         case Family::real: return sameReal(a, b);
         case Family::hugeInteger: return sameHugeInteger(a, b);
-        case Family::characterString: return sameString(a, b) || sameClockTexts(a, b);
+        case Family::characterString:
+            if (isClockText(a.type)) return sameTime(textOf(a), textOf(b), timeType(a.type.subKind));
+            return sameString(a, b);
         case Family::bitString:
         case Family::octetString:
         case Family::any:
