@@ -1,5 +1,4 @@
 // Permitted alphabets: FROM ("A".."Z"), and those of the restricted string types themselves (X.680 41).
-#include <algorithm>
 #include <array>
 #include <string_view>
 

@@ -170,8 +170,8 @@ private:
     Check& check_;
     bool outer_;
     ConstraintOperator previous_ = ConstraintOperator::last;
-    bool unionMet_ = false;
-    bool leftFailed_ = false;
+    bool unionMet_ = false;   // an alternative that has ended holds the value
+    bool leftFailed_ = false; // what stands left of EXCEPT doesn't
 };
 
 // ---- The checks, by the kinds of their nodes (ConstraintKind) ----

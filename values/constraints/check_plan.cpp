@@ -132,8 +132,8 @@ private:
         if (refusesNull(*list.element)) graph_.mark(list.index);
     }
 
-    // Whether there is more to do for every value than a test of its number, length and characters.
-    bool isSpecial(const TypePlan& type) const
+    // Every value needs the evaluator: there is more to check than its number, length and characters.
+    bool alwaysNeedsEvaluator(const TypePlan& type) const
     {
         const VyrTypeEntry& entry = *type.entry;
         if (type.family == Family::openType || type.family == Family::containing || hasCheckedIri(entry)) return true;
@@ -153,7 +153,7 @@ private:
         if (isLeftAlone(type)) return;
 
         // Without a result the list may hold a user function, which is called even for types that always pass otherwise.
-        std::optional<AllowedValues> allowed = isSpecial(type) ? std::nullopt : allowedValues(maker_.table, entry);
+        std::optional<AllowedValues> allowed = alwaysNeedsEvaluator(type) ? std::nullopt : allowedValues(maker_.table, entry);
         if (allowed && alwaysPasses(entry)) return;
         needsEvaluator_[type.index] = !allowed || !quickTests_.plan(checked, type, *allowed);
         if (needsEvaluator_[type.index] || !QuickTests::acceptsAll(type, *allowed)) graph_.mark(type.index);

@@ -131,19 +131,21 @@ public:
         if (!wanted_.set || fitsAll(wanted_.field)) return true;
         if (anyMatching([&](const Value& object) { return fits(object); })) return true;
 
+        // The sender's version of an extensible set may have more objects, so there a value passes that fits none. But where a
+        // unique field, of the key or of this value, names an object that is known, the other field must be that object's too.
         const bool isStrict = !(check_.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
         const bool isClosed = isClosedSet(check_.world, wanted_.setIndex);
-        bool missesUnique = keyFound_ && isUnique(key_) && isStrict;
-        if (!missesUnique && !isClosed) {
+        bool contradictsUnique = keyFound_ && isUnique(key_) && isStrict;
+        if (!contradictsUnique && !isClosed) {
             if (!keyFound_ && isComplete() && !(check_.world.internalFlags & VYR_IF_OBJSET_READY)) return true;
-            missesUnique = isStrict && isUnique(wanted_.field) && !isOpenType(value_.type) &&
-                           findObject(check_.world, *wanted_.set, wanted_.field, value_);
-            if (!missesUnique && toleratesUnknown(check_, check_.world.encFlags)) {
+            contradictsUnique = isStrict && isUnique(wanted_.field) && !isOpenType(value_.type) &&
+                                findObject(check_.world, *wanted_.set, wanted_.field, value_);
+            if (!contradictsUnique && toleratesUnknown(check_, check_.world.encFlags)) {
                 checkWhatWasDecoded();
                 return true;
             }
         }
-        return check_.answer(false, missesUnique && !isClosed ? Row::relationWithoutUniqueField : Row::relationConstraint);
+        return check_.answer(false, contradictsUnique && !isClosed ? Row::relationWithoutUniqueField : Row::relationConstraint);
     }
 
 private:

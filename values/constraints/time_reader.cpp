@@ -137,6 +137,11 @@ bool TimeReader::failExpected(std::string_view what, std::string_view component)
     return fail("expected ", what, ' ', component, " component but found \"", current(), '"');
 }
 
+bool TimeReader::failYear(std::string_view component, std::string_view state)
+{
+    return fail("the ", component, " component of the time value is ", state);
+}
+
 bool TimeReader::failDigits(std::string_view component, std::size_t found, std::uint32_t wanted)
 {
     return fail("the ", component, " component shall have ", found < wanted ? "at least " : "", wanted, " digit(s)");
@@ -204,12 +209,8 @@ std::uint32_t TimeReader::formOfNext(std::uint32_t kind)
 bool TimeReader::readYear(VyrTimePoint& point, std::uint32_t form)
 {
     const std::string_view component = form & date::century ? "century" : "year";
-    const auto failState = [&](std::string_view state) {
-        return fail("the ", component, " component of the time value is ", state);
-    };
-
     bool isNegative = false;
-    if (form & date::negative && current() != '-') return failState("not negative");
+    if (form & date::negative && current() != '-') return failYear(component, "not negative");
     if (form & date::large && !isCurrent("+-"))
         return fail("the \"+\" sign shall be specified for the \"Large\" ", component, " component");
     if (form & (date::negative | date::large) || (!(form & date::yearIsFixed) && isCurrent("+-"))) {
@@ -219,22 +220,28 @@ bool TimeReader::readYear(VyrTimePoint& point, std::uint32_t form)
 
     std::uint32_t number = 0;
     const std::size_t digits = readNumber(number);
-    if (digits == 0) return current() == '-' ? failState("negative") : failExpected("digits for", component);
+    if (digits == 0) return current() == '-' ? failYear(component, "negative") : failExpected("digits for", component);
     if (number > std::uint32_t{INT32_MAX} + isNegative) raise(check_.world, Row::integerTooLong, digits);
     const auto value = static_cast<std::int32_t>(isNegative ? 0 - number : number);
 
     const bool isCentury = form & date::century || (!(form & date::formIsFixed) && current() == 'C');
-    std::uint32_t wanted = form & date::large ? settings_.entry[1] : 4;
     if (isCentury) {
         if (!take('C', "\"C\" designator for", component)) return false;
         point.flags |= VYR_POINT_CENTURY;
         point.century = value;
-        wanted -= std::min(wanted, std::uint32_t{2});
     } else {
         point.flags |= VYR_POINT_YEAR;
         point.year = value;
     }
+    return checkYear(component, form, isCentury, number, digits);
+}
 
+// Whether the settings allow a year or century, and this number of digits. number: without its sign.
+bool TimeReader::checkYear(std::string_view component, std::uint32_t form, bool isCentury, std::uint32_t number,
+                           std::size_t digits)
+{
+    const std::uint32_t digitsOfYear = form & date::large ? settings_.entry[1] : 4;
+    const std::uint32_t wanted = isCentury ? digitsOfYear - std::min(digitsOfYear, std::uint32_t{2}) : digitsOfYear;
     if (digits < wanted) return failDigits(component, digits, wanted);
     if (form & date::negative) {
         const std::uint32_t most = isCentury ? 99 : 9999;
@@ -246,7 +253,7 @@ bool TimeReader::readYear(VyrTimePoint& point, std::uint32_t form)
     if (!(form & date::yearIsFixed)) return true;
     const bool isProleptic = number <= (isCentury ? 14u : 1581u);
     if (isProleptic == ((form & date::proleptic) != 0)) return true;
-    return failState(isProleptic ? "in proleptic Gregorian Calendar" : "not in proleptic Gregorian Calendar");
+    return failYear(component, isProleptic ? "in proleptic Gregorian Calendar" : "not in proleptic Gregorian Calendar");
 }
 
 bool TimeReader::readDate(VyrTimePoint& point)
@@ -320,13 +327,19 @@ bool TimeReader::readTime(VyrTimePoint& point, bool isEnd)
         point.flags |= VYR_POINT_FRACTION;
         if (!onlyZeros(point.fraction, "decimal fraction")) return false;
     }
-    if (!readZone(point, form, isEnd)) return false;
+    return readZone(point, form, isEnd) && checkMidnight(point, form);
+}
 
-    const bool isMidnight = point.hour % 24 == 0 && !point.minute && !point.second && !point.fraction;
-    if (!isMidnight || !(point.flags & VYR_POINT_HOUR)) {
-        // After EXCEPT, settings that only say how midnight is written exclude no other time.
-        const bool isOfMidnight = form & (timeOfDay::midnightStarts | timeOfDay::midnightEnds);
-        return !(check_.negated && isOfMidnight && !isFixed && !(form & timeOfDay::zoneIsFixed));
+// Whether midnight is written as the settings want it: as 00:00 or as 24:00.
+bool TimeReader::checkMidnight(const VyrTimePoint& point, std::uint32_t form)
+{
+    const bool isMidnight =
+        point.flags & VYR_POINT_HOUR && point.hour % 24 == 0 && !point.minute && !point.second && !point.fraction;
+    if (!isMidnight) {
+        // After EXCEPT, settings that say nothing else exclude no other time.
+        const bool isAboutMidnight = form & (timeOfDay::midnightStarts | timeOfDay::midnightEnds);
+        const bool isAboutMore = form & (timeOfDay::formIsFixed | timeOfDay::zoneIsFixed);
+        return !(check_.negated && isAboutMidnight && !isAboutMore);
     }
     if (form & timeOfDay::midnightStarts && point.hour == 24)
         return fail("the value shall represent midnight at the start of a day.");
@@ -380,6 +393,21 @@ bool TimeReader::readDateTime(VyrTimePoint& point, bool isEnd)
 
 // ---- Durations ----
 
+// The number in front of a designator, and its fraction.
+bool TimeReader::readAmount(VyrDuration& duration, std::uint32_t& number)
+{
+    const std::string_view digits = leadingDigits(rest_);
+    readNumber(number);
+    if (digits.size() > 1 && digits[0] == '0')
+        return fail("the integral part of a designation shall not contain leading zeros");
+    if (!isCurrent(".,")) return true;
+    rest_.remove_prefix(1);
+    duration.fractionDigits = static_cast<std::uint32_t>(readNumber(duration.fraction));
+    if (duration.fractionDigits == 0) return fail("expected one or more digits");
+    duration.flags |= VYR_DURATION_FRACTION;
+    return true;
+}
+
 bool TimeReader::readDuration(VyrDuration& duration)
 {
     duration = {};
@@ -394,24 +422,14 @@ bool TimeReader::readDuration(VyrDuration& duration)
             allowed = ".,HMS";
             isAfterT = true;
         }
-        const std::string_view digits = leadingDigits(rest_);
-        if (digits.empty()) {
+        if (leadingDigits(rest_).empty()) {
             if (isAfterT) return fail("expected one or more digits");
             break;
         }
         std::uint32_t number = 0;
-        readNumber(number);
-        if (digits.size() > 1 && digits[0] == '0')
-            return fail("the integral part of a designation shall not contain leading zeros");
-        bool hasFraction = false;
-        if (isCurrent(".,")) {
-            rest_.remove_prefix(1);
-            duration.fractionDigits = static_cast<std::uint32_t>(readNumber(duration.fraction));
-            if (duration.fractionDigits == 0) return fail("expected one or more digits");
-            duration.flags |= VYR_DURATION_FRACTION;
-            allowed.remove_prefix(allowed.starts_with('.') ? 2 : 0);
-            hasFraction = true;
-        }
+        if (!readAmount(duration, number)) return false;
+        const bool hasFraction = duration.flags & VYR_DURATION_FRACTION;
+        if (hasFraction) allowed.remove_prefix(2); // no second one
 
         const auto field = std::ranges::find(fields, current(), &DurationField::designator);
         if (field == fields.end() || !isCurrent(allowed)) {

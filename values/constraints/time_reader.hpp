@@ -56,10 +56,13 @@ private:
     bool readAnyPoint(VyrTimePoint& point, bool isEnd);
     bool readIntervalPoint(VyrTimePoint& point, std::uint32_t interval, bool isEnd);
     bool readYear(VyrTimePoint& point, std::uint32_t form);
+    bool checkYear(std::string_view component, std::uint32_t form, bool isCentury, std::uint32_t number, std::size_t digits);
     bool readDate(VyrTimePoint& point);
     bool readTime(VyrTimePoint& point, bool isEnd);
     bool readZone(VyrTimePoint& point, std::uint32_t form, bool isEnd);
+    bool checkMidnight(const VyrTimePoint& point, std::uint32_t form);
     bool readDateTime(VyrTimePoint& point, bool isEnd);
+    bool readAmount(VyrDuration& duration, std::uint32_t& number);
     bool readInterval();
     bool readRecurring();
 
@@ -82,6 +85,7 @@ private:
     template <class... Parts>
     bool failRange(const Parts&... parts);
     bool failExpected(std::string_view what, std::string_view component);
+    bool failYear(std::string_view component, std::string_view state);
     bool failDigits(std::string_view component, std::size_t found, std::uint32_t wanted);
 
     Check& check_;
