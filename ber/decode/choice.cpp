@@ -35,8 +35,7 @@ bool isBeforeAdditions(const Decoder& decoder, const Type& type, Header header)
 {
     if (!decoder.has(STRICT_ENCODING_DECODING_RULES) || type.componentCount == 0) return false;
     const Component& last = type.berComponents[type.componentCount - 1];
-    constexpr unsigned number = 0x3FFF;
-    return last.field->flags & VYR_FIELD_ADDITION && (header.tag() & number) < (last.ber->outermostTag & number);
+    return last.field->flags & VYR_FIELD_ADDITION && tagNumber(header.tag()) < tagNumber(last.ber->outermostTag);
 }
 
 [[gnu::cold]] void readUnknown(Decoder& decoder, const Type& type, Header header, std::uint8_t* value, Frame& part)

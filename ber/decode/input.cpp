@@ -29,7 +29,6 @@ std::uint8_t Input::headerOctet()
 // X.690 8.1.2.4: base 128, the top bit set in all octets but the last.
 std::uint16_t Input::highTag()
 {
-    constexpr std::uint32_t highest = 0x3FFF;
     std::uint8_t next = headerOctet();
     bool isNeedlesslyLong = next == 0x80;
     while (next == 0x80) next = headerOctet();
@@ -37,11 +36,11 @@ std::uint16_t Input::highTag()
     std::uint32_t number = next & 0x7F;
     while (next & 0x80) {
         next = headerOctet();
-        if (number <= highest) number = number << 7 | (next & 0x7F);
+        if (number <= highestTagNumber) number = number << 7 | (next & 0x7F);
     }
-    if (number > highest) {
+    if (number > highestTagNumber) {
         report(world_, Row::tagTooLong, number);
-        number = highest;
+        number = highestTagNumber;
     }
     isNeedlesslyLong = isNeedlesslyLong || number < 31;
     if (isNeedlesslyLong && !(world_.internalFlags & VYR_IF_RELAXED)) report(world_, Row::tagNeedlesslyLong);

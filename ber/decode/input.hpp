@@ -13,12 +13,12 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 
 #include "coder/decode/input.hpp"
 #include "core/base/access.hpp"
 #include "core/base/octets.hpp"
 #include "core/primitives/integers.hpp"
+#include "core/table/tag_lookup.hpp"
 
 namespace vyr::ber::decode {
 
@@ -135,7 +135,7 @@ public:
     // Matches no octet for a type without a tag, or with a high tag number.
     static Identifier identifierOf(std::uint16_t tag, bool isConstructed)
     {
-        if (tag == 0 || (tag & 0x3FFF) >= 0x1F) return {};
+        if (tag == 0 || tagNumber(tag) >= 0x1F) return {};
         const auto octet = static_cast<std::uint8_t>(tag >> 8 | (isConstructed ? 0x20 : 0) | (tag & 0x1F));
         return {Header{static_cast<std::uint64_t>(identifiers[octet])}, octet};
     }

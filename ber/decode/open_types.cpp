@@ -128,8 +128,9 @@ void reportEmpty(Decoder& decoder, Row row, std::uint32_t flags)
 // Fast path for a length and a pointer in place.
 void readUntaggedAny(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
-    const bool isPlain = std::uint64_t{header.length()} + Input::longestHeader < type.storageLengths && decoder.linksDirectly();
-    const Octets octets = isPlain ? decoder.input.wholeElement(header) : Octets{};
+    const bool mayCopyAtOnce =
+        std::uint64_t{header.length()} + Input::longestHeader < type.storageLengths && decoder.linksDirectly();
+    const Octets octets = mayCopyAtOnce ? decoder.input.wholeElement(header) : Octets{};
     if (octets.empty()) [[unlikely]]
         return readAny(decoder, type, header, place);
     const std::size_t size = octets.size();
@@ -197,7 +198,7 @@ HeaderOctets headerWithTag(Header header, std::uint16_t tag)
 {
     HeaderOctets octets;
     const unsigned first = (tag >> 8 & 0xC0) | (header.constructed() ? 0x20 : 0);
-    const unsigned number = tag & 0x3FFF;
+    const unsigned number = tagNumber(tag);
     if (number < 31) {
         octets.put(first | number, 1);
     } else {

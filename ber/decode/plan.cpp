@@ -146,7 +146,7 @@ private:
         for (unsigned pair = 0; pair < list[0]; ++pair) {
             const std::uint16_t tag = list[2 * pair + 1];
             const std::uint16_t number = list[2 * pair + 2];
-            if (tag != 0 && (tag & 0x3FFF) < 32 && number <= std::min(type.componentCount, 255u))
+            if (tag != 0 && tagNumber(tag) < 32 && number <= std::min(type.componentCount, 255u))
                 numbers[tag >> 9 | (tag & 0x1F)] = static_cast<std::uint8_t>(number);
         }
         return numbers.data();

@@ -72,7 +72,7 @@ void readExplicitTag(Decoder& decoder, const Type& type, Header header, std::uin
 void readAllTags(Decoder& decoder, const Type& type, Header header, std::uint8_t* place)
 {
     const Tags tags = isDeferred(type) ? tagsAround(decoder, type) : type.tags;
-    std::array<TracedTag, 24> seen; // no type has nearly as many
+    std::array<TracedTag, mostTracedTags> seen;
     std::size_t count = 0;
     const auto see = [&](Header one) {
         if (count < std::min(tags.size(), seen.size())) seen[count++] = tracedTag(one);

@@ -21,11 +21,11 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 #include "ber/encode/plan.hpp"
 #include "coder/encode/output.hpp"
 #include "core/primitives/integers.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "vyr/flags.h"
 
 namespace vyr {
@@ -34,7 +34,6 @@ class BerTrace;
 
 namespace vyr::ber::encode {
 
-inline constexpr std::uint16_t tagNumber = 0x3FFF;
 inline constexpr std::uint8_t indefiniteLength = 0x80;
 
 // An identifier and perhaps a length: the low size octets of a number.
@@ -42,7 +41,7 @@ struct Header
 {
     constexpr Header(std::uint16_t tag, bool isConstructed) : octets{(tag >> 8 & 0xC0u) | (isConstructed ? 0x20u : 0)}
     {
-        const unsigned number = tag & tagNumber;
+        const unsigned number = tagNumber(tag);
         octets |= number < 31 ? number : 31;
         if (number < 31) [[likely]]
             return;

@@ -47,7 +47,7 @@ private:
     }
 
     std::int64_t size_;
-    std::array<TracedTag, 24> tags_; // far more than any real type has
+    std::array<TracedTag, mostTracedTags> tags_;
     std::size_t count_ = 0;
 };
 
@@ -134,7 +134,7 @@ void traceUnknown(BerTrace& trace, const VyrTypeEntry& type, Octets encoding)
         do number = number << 7 | (size < encoding.size() ? encoding[size] & 0x7F : 0);
         while (size < encoding.size() && encoding[size++] & 0x80);
     }
-    const auto tag = static_cast<std::uint16_t>((first & 0xC0) << 8 | (number & tagNumber));
+    const auto tag = static_cast<std::uint16_t>((first & 0xC0) << 8 | (number & highestTagNumber));
     const bool isIndefinite = size < encoding.size() && encoding[size] == indefiniteLength;
     const auto length = isIndefinite ? -1 : lengthIn(static_cast<std::int64_t>(encoding.size()), tag);
     const TracedTag tags[] = {{tag, static_cast<std::int32_t>(length)}};

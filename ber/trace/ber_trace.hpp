@@ -31,6 +31,9 @@
 
 namespace vyr {
 
+// The most tags of one value that a line shows: far more than any real type has.
+inline constexpr std::size_t mostTracedTags = 24;
+
 struct TracedElement
 {
     const VyrTypeEntry& type;

@@ -1,6 +1,7 @@
 #include "ber/trace/printer.hpp"
 
 #include "coder/trace/record.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "vyr/print.h"
 
 namespace vyr::ber {
@@ -9,7 +10,7 @@ namespace {
 void printTag(VyrGlobal& world, const TracedTag& tag, const char* form)
 {
     static constexpr const char* classes[] = {"UNIVERSAL ", "APPLICATION ", "", "PRIVATE "};
-    vyrPrint(&world, "tag = [%s%d] %s; length = ", classes[tag.tag >> 14], tag.tag & 0x3FFF, form);
+    vyrPrint(&world, "tag = [%s%d] %s; length = ", classes[tag.tag >> 14], tagNumber(tag.tag), form);
     if (tag.length < 0)
         vyrPrint(&world, "indef");
     else

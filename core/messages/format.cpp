@@ -10,6 +10,7 @@
 #include "core/base/access.hpp"
 #include "core/base/text_out.hpp"
 #include "core/model/components.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 #include "vyr/world_block.h"
@@ -86,12 +87,10 @@ void addReal(MessageText& message, double number)
     message.add(std::string_view{digits, end});
 }
 
-constexpr std::uint16_t highestTag = 0x3FFF; // that a control table can hold
-
 void addTag(MessageText& message, std::string_view before, std::uint16_t tag, std::string_view after, std::uint32_t number = 0)
 {
     static constexpr std::string_view classes[] = {"UNIVERSAL ", "APPLICATION ", "", "PRIVATE "};
-    message.add(before, "[", classes[tag >> 14], std::max<std::uint32_t>(tag & highestTag, number), after);
+    message.add(before, "[", classes[tag >> 14], std::max<std::uint32_t>(tagNumber(tag), number), after);
 }
 
 void addCharacter(MessageText& message, std::uint64_t character)
@@ -146,7 +145,7 @@ void addDetail(MessageText& message, const VyrGlobal& world, std::uint32_t kind,
         case VYR_DETAIL_TAG: {
             const auto tags = load<std::array<std::uint16_t, 2>>(detail);
             // The OER decoder gives the whole number behind the tags.
-            const bool isCut = (tags[0] & highestTag) == highestTag;
+            const bool isCut = tagNumber(tags[0]) == highestTagNumber;
             addTag(message, "", tags[0], "]", isCut ? load<std::uint32_t>(static_cast<const char*>(detail) + sizeof tags) : 0);
             if (tags[1] != 0) addTag(message, " (expected tag ", tags[1], "])");
             return;

@@ -13,11 +13,9 @@
 namespace vyr::oer {
 namespace {
 
-constexpr std::uint32_t highestNumber = 0x3FFF; // that a control table can hold
-
 std::uint16_t asInTable(const Tag& tag)
 {
-    return static_cast<std::uint16_t>(tag.tagClass << 14 | std::min(tag.number, highestNumber));
+    return static_cast<std::uint16_t>(tag.tagClass << 14 | std::min<std::uint32_t>(tag.number, highestTagNumber));
 }
 
 [[noreturn, gnu::cold]] void refuse(Decoder& decoder, const Tag& tag)
@@ -53,7 +51,7 @@ const Component* findAlternative(const Decoder& decoder, const Type& type, const
         const Component& candidate = type.alternatives[tag.number];
         if (candidate.hasTag && candidate.tag == asInTable(tag) && !candidate.holdsUnknown) return &candidate;
     }
-    const std::uint16_t listed = tag.number > highestNumber ? std::uint16_t{0} : asInTable(tag); // 0: any other tag
+    const std::uint16_t listed = tag.number > highestTagNumber ? std::uint16_t{0} : asInTable(tag); // 0: any other tag
     const unsigned number = findTag(decoder.world.walkTable->tags, static_cast<std::int32_t>(type.entry->subKind), listed);
     const bool isKnown = number != 0 && number <= type.componentCount && !type.alternatives[number - 1].holdsUnknown;
     return isKnown ? &type.alternatives[number - 1] : nullptr;

@@ -3,6 +3,7 @@
 
 #include "core/call/frame.hpp"
 #include "core/model/components.hpp"
+#include "core/table/tag_lookup.hpp"
 #include "oer/encode/encoder.hpp"
 
 namespace vyr::oer {
@@ -32,7 +33,7 @@ const std::uint8_t* valueOf(Encoder& encoder, const Component& alternative, cons
 void putTag(Encoder& encoder, std::uint16_t tag)
 {
     const unsigned tagClass = tag >> 8 & 0xC0;
-    const unsigned number = tag & 0x3FFF;
+    const unsigned number = tagNumber(tag);
     if (number < 63) return encoder.out.put(static_cast<std::uint8_t>(tagClass | number));
     const auto head = static_cast<std::uint8_t>(tagClass | 0x3F);
     number < 128 ? encoder.putNumber(head, number, 1)
