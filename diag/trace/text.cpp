@@ -17,7 +17,7 @@ bool appendToFile(std::FILE* file, std::string_view text)
     return false;
 }
 
-bool TraceText::append(std::string_view text)
+bool WindowText::append(std::string_view text)
 {
     if (text.empty()) return true;
     if (!appendToFile(file_, text)) {
@@ -40,14 +40,14 @@ bool TraceText::append(std::string_view text)
     return true;
 }
 
-void TraceText::clear()
+void WindowText::clear()
 {
-    if (size_ != 0 && platform::cutOff(file_, 0)) *this = TraceText{file_};
+    if (size_ != 0 && platform::cutOff(file_, 0)) *this = WindowText{file_};
 }
 
-bool TraceText::read(std::uint64_t offset, std::span<char> room) const { return platform::readAt(file_, offset, room); }
+bool WindowText::read(std::uint64_t offset, std::span<char> room) const { return platform::readAt(file_, offset, room); }
 
-std::optional<std::string> TraceText::shownLine(std::size_t line) const
+std::optional<std::string> WindowText::shownLine(std::size_t line) const
 try {
     constexpr std::size_t blanksForTab = 8;
     constexpr std::uint64_t longestShown = 1 << 20; // a line is read at each repaint; Save As has all of it

@@ -14,11 +14,11 @@ namespace vyr::diag {
 // On failure shows a message box and returns false. Consecutive failures get one box: a full disk fails every print.
 bool appendToFile(std::FILE* file, std::string_view text);
 
-class TraceText
+class WindowText
 {
 public:
-    TraceText() = default;
-    explicit TraceText(std::FILE* emptyFile) : file_{emptyFile} {}
+    WindowText() = default;
+    explicit WindowText(std::FILE* emptyFile) : file_{emptyFile} {}
 
     // Appends all of the text or none. On failure shows a message box and returns false.
     bool append(std::string_view text);

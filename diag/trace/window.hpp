@@ -23,7 +23,7 @@ public:
     bool belongsTo(const VyrGlobal& world) const { return owner_ == &world; }
 
     bool open(VyrGlobal& owner);
-    void useFile(std::FILE* emptyFile) { text_ = TraceText{emptyFile}; }
+    void useFile(std::FILE* emptyFile) { text_ = WindowText{emptyFile}; }
     void close(); // the owner loses window and temporary file
 
     // Stores the whole text, then lets the user act, who may close the window. False when the text could not be stored.
@@ -39,7 +39,7 @@ private:
 
     VyrGlobal* owner_ = nullptr;
     const WindowLibrary* library_ = nullptr;
-    TraceText text_;
+    WindowText text_;
     std::string line_; // being drawn
     std::array<char, 261> fileName_{};
     bool writerIsIdle_ = true; // the last print brought no text
