@@ -1,9 +1,6 @@
 // REAL values are linked on their own: vyrLinkBerReal puts these two into pointerTbl, and the coder calls them there.
 #pragma once
 
-#include <cstdint>
-#include <span>
-
 #include "core/base/errors.hpp"
 #include "core/base/globals.hpp"
 #include "values/real/contents.hpp"
@@ -12,7 +9,7 @@
 namespace vyr::ber {
 
 using EncodeReal = RealOctets (*)(const Value& real, DecimalStyle style);
-using DecodeReal = RealContents (*)(VyrGlobal& world, std::span<const std::uint8_t> octets, RealRules rules);
+using DecodeReal = RealContents (*)(VyrGlobal& world, Octets octets, RealRules rules);
 
 inline EncodeReal realEncoder(VyrGlobal& world)
 {

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 
 #include "coder/trace/record.hpp"
 #include "coder/trace/text.hpp"

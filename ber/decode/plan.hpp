@@ -53,7 +53,7 @@ struct Component : ComponentPlan
 
     const Type* ber;
     const VyrTypeEntry* entry;  // of that type
-    Identifier identifier;      // that of its type, unless it is special or the holder of unknown additions
+    Identifier identifier;      // that of its type, unless it is removed, referenced or the holder
     std::uint32_t tag = noTag;  // the outermost, unless the component is removed or the holder of unknown additions
     bool isUntaggedChoice;      // its element has the tag of an alternative
     bool hasAnyTag;             // an untagged ANY or open type

@@ -1,7 +1,5 @@
 // Strings in linked segments: a node for each segment of the encoding. With a block size in the world, none gets longer than
 // that.
-#include <algorithm>
-
 #include "ber/decode/readers.hpp"
 #include "ber/decode/string_contents.hpp"
 #include "core/call/frame.hpp"

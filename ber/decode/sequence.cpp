@@ -100,15 +100,14 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
 {
     const unsigned insertionPoint = this->insertionPoint();
     const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
-    bool keeps = type_.holder != nullptr;
-    if (position > count()) {
-        if (position > insertionPoint && (!keeps || isStrict || !(decoder_.world.compatFlags & VYR_COMPAT_KEEP_AFTER_LAST))) {
-            refuse(header);
+    const bool keeps = type_.holder != nullptr;
+    if (position > insertionPoint) { // no addition can come here
+        const bool isAfterLast = position > count();
+        const bool keepsAnyway = isAfterLast && keeps && !isStrict && decoder_.world.compatFlags & VYR_COMPAT_KEEP_AFTER_LAST;
+        if (!keepsAnyway) {
+            isAfterLast || isStrict || belongsToComponent(header.tag()) ? refuse(header) : skip(header);
             return position;
         }
-    } else if (position > insertionPoint) {
-        isStrict || belongsToComponent(header.tag()) ? refuse(header) : skip(header);
-        return position;
     }
     for (; position < insertionPoint && position <= count(); ++position) {
         if (component(position).mayBeLeftOut || position == holder()) continue;

@@ -46,7 +46,7 @@ inline StringContents readOctets(Decoder& decoder, Header header)
 {
     if (header.constructed()) [[unlikely]]
         return joinSegments(decoder, header, false);
-    const auto octets = decoder.input.contents(header.length());
+    const Octets octets = decoder.input.contents(header.length());
     return {octets, octets.size()};
 }
 
@@ -55,7 +55,7 @@ inline StringContents readBits(Decoder& decoder, Header header)
 {
     if (header.constructed()) [[unlikely]]
         return joinSegments(decoder, header, true);
-    const auto octets = decoder.input.contents(header.length());
+    const Octets octets = decoder.input.contents(header.length());
     if (octets.size() < 2 || octets[0] > 7) [[unlikely]]
         return unusualBits(decoder, octets);
     return {octets.subspan(1), 8 * std::uint64_t{octets.size() - 1} - octets[0], octets[0]};

@@ -60,7 +60,7 @@ void readUnboundedFixed(Decoder& decoder, const Type&, Header, std::uint8_t*) { 
 // ---- Fast paths. They read nothing unless they succeed, and leave all else to the routines above ----
 
 // A primitive encoding that lies in the window, breaks no bound and fits its length field.
-bool isPlain(const Decoder& decoder, const Type& type, Header header, const std::uint8_t* place, std::uint64_t units)
+bool mayCopyAtOnce(const Decoder& decoder, const Type& type, Header header, const std::uint8_t* place, std::uint64_t units)
 {
     return header.primitiveLength() <= decoder.input.ahead() && units < type.plainLengths && place && decoder.linksDirectly();
 }
@@ -73,7 +73,7 @@ void readPlainOctets(Decoder& decoder, const Type& type, Header header, std::uin
 {
     const auto length = static_cast<std::size_t>(header.primitiveLength());
     const std::uint8_t* const at = decoder.input.window().data();
-    if (!isPlain(decoder, type, header, place, length) || !accepts({at, length})) [[unlikely]]
+    if (!mayCopyAtOnce(decoder, type, header, place, length) || !accepts({at, length})) [[unlikely]]
         return readAnyString(decoder, type, header, place);
     decoder.input.continueAt(at + length);
     copyShort(reservePlainString<storage>(decoder, type, place, length, length), at, length);
@@ -85,7 +85,7 @@ void readPlainBits(Decoder& decoder, const Type& type, Header header, std::uint8
     const std::uint64_t length = header.primitiveLength();
     const std::uint8_t* const at = decoder.input.window().data();
     if (length < 2 || length > decoder.input.ahead() || *at > 7 ||
-        !isPlain(decoder, type, header, place, 8 * (length - 1) - *at)) [[unlikely]]
+        !mayCopyAtOnce(decoder, type, header, place, 8 * (length - 1) - *at)) [[unlikely]]
         return readBitString(decoder, type, header, place);
     const auto size = static_cast<std::size_t>(length - 1);
     const StringContents bits{{at + 1, size}, 8 * size - *at, *at};

@@ -50,7 +50,7 @@ struct Component : ComponentPlan
     const Type* ber;
     const VyrTypeEntry* entry; // of that type
     bool mayBeSkipped;         // has a DEFAULT, is removed, or holds unknown extensions
-    bool isAlwaysSent;         // is neither special nor ever absent
+    bool isAlwaysSent;         // it may be neither skipped nor absent
 };
 
 struct Type : TypePlan

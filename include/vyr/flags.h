@@ -94,8 +94,8 @@ enum VyrEncodingRules
 #define VYR_API_XML_NEWLINE 0x200        /* the XML encoders end with a newline */
 #define VYR_API_VISITED_SET 0x400        /* dpduWalk skips the blocks in the world's pointer set */
 
-/* vyrSetCompatibilityFlags: each brings back one thing that older releases did. vyrSetRuntimeVersion sets those of a release; 0x80
- * is one of theirs, and has no effect. */
+/* vyrSetCompatibilityFlags: each brings back one thing that older releases did. vyrSetRuntimeVersion sets those of a release;
+ * 0x80 is one of theirs, and has no effect. */
 enum VyrCompatibilityFlags
 {
     VYR_COMPAT_INDEXES_AND_BOUNDED_TIMES = 0x1,   /* PER: wide characters go by index; time structs have a length in 11..22 */
@@ -103,7 +103,7 @@ enum VyrCompatibilityFlags
     VYR_COMPAT_SHORT_UTC_TIME = 0x4,              /* the same for UTCTime */
     VYR_COMPAT_ALL_KNOWN_MULTIPLIER = 0x8,        /* PER: the size constraint of any character string is visible */
     VYR_COMPAT_EMPTY_OPEN_TYPES = 0x10,           /* PER encoder: a value without bits has the length 0 in an open type */
-    VYR_COMPAT_ANY_TIME_ZONE = 0x20,              /* DER, CER: any zone; encoder: of UTCTime only; decoder: only with 0x8000 */
+    VYR_COMPAT_ANY_TIME_ZONE = 0x20,              /* DER, CER: any zone; encoders: of UTCTime; decoders: with ANY_TIME_FORM */
     VYR_COMPAT_CODES_WITHOUT_BASE = 0x40,         /* PER: wide characters count from the base of their alphabet */
     VYR_COMPAT_BRACED_REALS = 0x100,              /* GetDisplayValueOfFloatType: {mantissa 15, base 10, exponent -1} */
     VYR_COMPAT_KEEP_REAL_TEXTS = 0x400,           /* DER, CER and PER encoders: decimal texts keep their form */
@@ -114,9 +114,9 @@ enum VyrCompatibilityFlags
     VYR_COMPAT_ANY_TIME_FORM = 0x8000,            /* DER, CER: accept any form of a time struct, and "z" in a text */
     VYR_COMPAT_KEEP_TRAILING_ZEROS = 0x20000,     /* PER encoder: of named bits without a size constraint */
     VYR_COMPAT_OLD_OBJECT_RULES = 0x80000,        /* extensible sets: only coders accept unknown objects, also for known keys */
-    VYR_COMPAT_EXACT_SIZES = 0x100000,         /* decoder: blocks of the exact size; PER: check sizes even with NOCONSTRAIN */
-    VYR_COMPAT_IDENTIFY_ALL_UNIONS = 0x200000, /* E-XER encoder: a type attribute also for UNTAGGED and ATTRIBUTE unions */
-    VYR_COMPAT_ONE_FILE_MESSAGE = 0x400000     /* one message for all failures of files and sockets */
+    VYR_COMPAT_EXACT_SIZES = 0x100000,            /* decoder: blocks of exact size; PER: check sizes even with NOCONSTRAIN */
+    VYR_COMPAT_IDENTIFY_ALL_UNIONS = 0x200000,    /* E-XER encoder: a type attribute also for UNTAGGED and ATTRIBUTE unions */
+    VYR_COMPAT_ONE_FILE_MESSAGE = 0x400000        /* one message for all failures of files and sockets */
 };
 
 /* vyrSetPresetDecFlags */

@@ -48,6 +48,12 @@ void finished(DecodeCall& call)
 
 } // namespace
 
+void per::Decoder::fail(Bit bit, Row row, Detail detail)
+{
+    bits.failAt(bit);
+    raise(world, row, detail);
+}
+
 int vyrPerDecodePDU(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
 {
     static constexpr DecodeRules rules{.registry = Registry::perCoder, .finished = finished};

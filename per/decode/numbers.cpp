@@ -23,12 +23,6 @@ std::uint64_t readUnsigned(Decoder& decoder, Bit& bit, std::uint32_t count)
 
 } // namespace
 
-void Decoder::fail(Bit bit, Row row, Detail detail)
-{
-    bits.failAt(bit);
-    raise(world, row, detail);
-}
-
 std::uint64_t readConstrained(Decoder& decoder, Bit& bit, std::uint64_t span)
 {
     const NumberField field{span, decoder.isAligned};

@@ -77,6 +77,18 @@ struct ElementForm
     bool isAsWritten = false;   // VYR_EXER_RAW_COPY
 };
 
+// The content up to the end tag, as written. tags: octets of the start tag and the end tag.
+std::string_view captureContent(Decoder& decoder, const ElementForm& form, std::uint64_t tags)
+{
+    const std::uint64_t placeRoom = form.limit - (form.isInPlace ? tags : 0);
+    const std::uint64_t room = std::min(placeRoom, Collected::workingRoom(decoder.world));
+    // An attempt knows the memory limit of the call, which ends it for good, by the code. The usual row for a place that is too
+    // small has that code too, but another candidate may fit.
+    const bool isMismatch = room == placeRoom && BlockLog::active(decoder.world);
+    return decoder.scanner.captureContent(static_cast<std::size_t>(room),
+                                          isMismatch ? Row::sizeOfString : Row::valueBufferTooSmall);
+}
+
 std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm& form)
 {
     xml::Scanner& scanner = decoder.scanner;
@@ -103,13 +115,7 @@ std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm&
     } else {
         const std::uint64_t tags = std::uint64_t{text.size()} + tag.name.text.size() + 3;
         if (form.isInPlace) requireRoom(tags);
-        const std::uint64_t placeRoom = form.limit - (form.isInPlace ? tags : 0);
-        const std::uint64_t room = std::min(placeRoom, Collected::workingRoom(decoder.world));
-        // An attempt knows the memory limit of the call, which ends it for good, by the code. The usual row for a place that is
-        // too small has that code too, but another candidate may fit.
-        const bool isMismatch = room == placeRoom && BlockLog::active(decoder.world);
-        const std::string_view content =
-            scanner.captureContent(static_cast<std::size_t>(room), isMismatch ? Row::sizeOfString : Row::valueBufferTooSmall);
+        const std::string_view content = captureContent(decoder, form, tags);
         if (const auto whole = form.isAsWritten && !form.isInPlace ? scanner.verbatimElement(tag) : std::nullopt) {
             text.clear();
             text.add(*whole);
