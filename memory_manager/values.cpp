@@ -1,7 +1,6 @@
 #include "memory_manager/values.hpp"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 #include <utility>
 

@@ -1,7 +1,6 @@
 #include "xml/stored_binary.hpp"
 
 #include <algorithm>
-#include <span>
 
 #include "coder/contents_type.hpp"
 #include "coder/encode/stored_ber.hpp"
@@ -28,7 +27,7 @@ bool cameAsDigits(const VyrGlobal& world, const void* handle)
 void checkEncoding(VyrGlobal& world, const void* held, const std::uint8_t* data, std::uint64_t length)
 {
     if (!data || length == 0) return;
-    const std::span octets{data, static_cast<std::size_t>(length)};
+    const Octets octets{data, static_cast<std::size_t>(length)};
     const bool hasTags = world.encRules == VYR_BER || world.encRules == VYR_DER || world.encRules == VYR_CER;
     const bool isXml = !cameAsDigits(world, held) && isWellFormedXml(asText(octets), Fragment::oneElement);
     if (isXml || (hasTags && !isOneBerValue(octets))) raise(world, Row::misencodedValue);

@@ -1,11 +1,9 @@
 // Binary encoders copy the encodings that a value holds (open types, ANY, CONTAINING, unknown extensions) unchecked. A value
 // that was decoded from XML may hold XML text there, so a conversion checks it first.
 //
-// And what was decoded from binary rules must not pass for XML. The octets don't tell, since binary ones may read like markup. So
-// a conversion says so to the coders, and XML decoders note what came as hexadecimal digits.
+// And what was decoded from binary rules must not pass for XML. The octets don't tell, since binary ones may read like markup.
+// So a conversion says so to the coders, and XML decoders note what came as hexadecimal digits.
 #pragma once
-
-#include <cstdint>
 
 #include "coder/encode/contained.hpp"
 #include "core/base/errors.hpp"

@@ -1,7 +1,6 @@
 #include "coder/decode/placed_list.hpp"
 
 #include <algorithm>
-#include <cstring>
 
 #include "core/primitives/integers.hpp"
 

@@ -1,8 +1,6 @@
-// Encoders copy what a value holds encoded: open types, ANY, unknown extension additions. A decoder of other rules may have left
-// it there. These functions find that out as far as the octets show it.
+// Encoders copy what a value holds encoded: open types, ANY, unknown extension additions. A decoder of other rules may have
+// left it there. These functions find that out as far as the octets show it.
 #pragma once
-
-#include <cstdint>
 
 #include "core/base/octets.hpp"
 #include "vyr/world.h"

@@ -4,7 +4,6 @@
 #include <exception>
 #include <new>
 #include <optional>
-#include <utility>
 
 #include "core/base/undo.hpp"
 #include "core/memory/manager.hpp"

@@ -1,7 +1,6 @@
 #include "core/memory/pointer_set.hpp"
 
 #include <array>
-#include <cstddef>
 
 #include "vyr/memory.h"
 

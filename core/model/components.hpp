@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <iterator>
-#include <span>
 
 #include "core/model/value.hpp"
 #include "core/table/fields.hpp"

@@ -1,7 +1,6 @@
 #include "core/model/huge_integer.hpp"
 
 #include <cassert>
-#include <cstring>
 
 #include "core/memory/manager.hpp"
 #include "core/primitives/digits.hpp"

@@ -1,7 +1,5 @@
 #include "core/notes/notes.hpp"
 
-#include <utility>
-
 #include "core/base/access.hpp"
 
 namespace vyr {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <span>
 #include <string_view>
 
 #include "core/base/octets.hpp"

@@ -1,6 +1,5 @@
 #include "values/compare/digest.hpp"
 
-#include <algorithm>
 #include <bit>
 
 #include "core/call/call.hpp"

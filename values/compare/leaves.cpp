@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <tuple>
 
 #include "core/base/undo.hpp"
 #include "core/model/arcs.hpp"

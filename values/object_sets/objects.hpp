@@ -6,8 +6,6 @@
 // An object is a value of its class, a SEQUENCE type.
 #pragma once
 
-#include <cstdint>
-
 #include "core/model/value.hpp"
 
 namespace vyr {

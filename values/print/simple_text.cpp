@@ -4,7 +4,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <span>
 
 #include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
@@ -61,7 +60,7 @@ bool writeString(LineOut& out, const Value& string)
     }
     if (piece.object != VYR_OBJECT_NONE) return false;
 
-    const std::span octets{piece.data, static_cast<std::size_t>(octetsOf(string.kind().unit, piece.units))};
+    const Octets octets{piece.data, static_cast<std::size_t>(octetsOf(string.kind().unit, piece.units))};
     switch (string.kind().family) {
         case Family::hugeInteger: return writeHugeInteger(out, {octets, isSigned(string.type)});
         case Family::characterString: writeCharacters(out, string, pieces); return true;

@@ -1,7 +1,5 @@
 #include "values/time/clock_time.hpp"
 
-#include <algorithm>
-
 #include "core/primitives/digits.hpp"
 #include "values/time/struct_reader.hpp"
 #include "vyr/world.h"

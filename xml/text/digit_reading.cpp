@@ -1,6 +1,5 @@
 #include "xml/text/digit_reading.hpp"
 
-#include <algorithm>
 #include <bit>
 #include <charconv>
 #include <cmath>

@@ -1,7 +1,6 @@
 #include "xml/text/fragment_check.hpp"
 
 #include <array>
-#include <span>
 #include <vector>
 
 #include "core/base/octets.hpp"

@@ -1,6 +1,4 @@
 // Character strings in every form, as text or under BASE64; and the times and OID-IRIs that are held as such.
-#include <cstring>
-
 #include "coder/decode/placed_string.hpp"
 #include "core/primitives/utf8.hpp"
 #include "core/table/string_types.hpp"

@@ -1,6 +1,4 @@
 // CHOICE: one element, named by the alternative.
-#include <algorithm>
-
 #include "coder/decode/nesting.hpp"
 #include "core/call/frame.hpp"
 #include "core/primitives/integers.hpp"

@@ -135,7 +135,7 @@ void writeAsString(const Element& string, const std::uint8_t* data, std::uint64_
 {
     checkLength(string.out, *string.type, length);
     const Unit unit = string.type->plan->unit;
-    const std::span octets{data, static_cast<std::size_t>(octetsOf(unit, length))};
+    const Octets octets{data, static_cast<std::size_t>(octetsOf(unit, length))};
     unit == Unit::bit ? writeBitString(string, data, length) : writeOctetString(string, octets);
     if (string.out.isTracing) traceText(string, About::length, asText(octets));
 }

@@ -39,7 +39,7 @@ const char* stringText(TraceText& text, const Value& value, std::uint64_t& lengt
     const Pieces pieces{value};
     const Piece piece = *pieces.begin();
     const KindInfo& kind = value.kind();
-    const std::span octets{piece.data, static_cast<std::size_t>(octetsOf(kind.unit, piece.units))};
+    const Octets octets{piece.data, static_cast<std::size_t>(octetsOf(kind.unit, piece.units))};
     switch (kind.family) {
         case Family::hugeInteger: return text.hex(octets);
         case Family::encodedOid: return text.identifier(octets, value.type.kind == VYR_KIND_RELATIVE_OID_ENCODED);
