@@ -3,6 +3,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <functional>
 #include <iterator>
@@ -375,6 +376,15 @@ int writeNumber(VyrGlobal* world, const void*, VyrXerUserText* text, VyrXerUserA
     return 0;
 }
 
+bool encodesADeclaration(VyrGlobal* world)
+{
+    VyrBuf encoding{};
+    EXPECT_EQ(vyrEncode(world, 2, &small, &encoding), 0);
+    const bool result = encoding.length > 5 && std::memcmp(encoding.value, "<?xml", 5) == 0;
+    vyrFreeBuf(world, encoding.value);
+    return result;
+}
+
 TEST(UserEncodingFunctions, mayEncodeOrThrow)
 {
     struct One
@@ -393,6 +403,14 @@ TEST(UserEncodingFunctions, mayEncodeOrThrow)
         action = work;
         EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << world.message();
     }
+    action = [](VyrGlobal* own) {
+        EXPECT_FALSE(encodesADeclaration(own)) << "inside of a document";
+        VyrGlobal duplicate;
+        ASSERT_EQ(vyrDupWorld(own, &duplicate), 0);
+        EXPECT_TRUE(encodesADeclaration(&duplicate));
+        vyrterm(&duplicate);
+    };
+    EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << world.message();
     action = [](VyrGlobal*) { throw std::runtime_error("no"); };
     EXPECT_THROW(world.encode(VYR_XER, One{5}), std::runtime_error);
     action = nullptr;

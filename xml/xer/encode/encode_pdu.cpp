@@ -1,5 +1,4 @@
 #include "coder/encode/encode_call.hpp"
-#include "core/world/program_settings.hpp"
 #include "xml/xer/encode/encoder.hpp"
 #include "xml/xer/xer.hpp"
 
@@ -24,12 +23,8 @@ int vyr::vyrXerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* b
     static constexpr EncodeRules rules{Registry::xerEncoder};
     return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
         Encoder out{call.world, call.blocks, call.flags};
-        std::optional<KeepSettings> settings;
         if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
-        if (!out.isCanonical && !call.isNested) {
-            settings.emplace(call.world); // writeHead changes the flags
-            out.writeHead();
-        }
+        if (!out.isCanonical && !call.isNested) out.writeHead();
         const Type& type = out.typeOf(*call.type);
         Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
         writePart(root, Start::sameLine);
