@@ -1,6 +1,5 @@
 #include "coder/check_constraints.hpp"
 
-#include "core/base/call_report.hpp"
 #include "core/base/globals.hpp"
 #include "core/base/undo.hpp"
 #include "vyr/link.h"
@@ -12,7 +11,6 @@ void runConstraintChecker(VyrGlobal& world, int pdu, const void* value)
     const VyrConstraintEntry constrain = published(pointerTbl.constrain) ? pointerTbl.constrain : world.block->constraintEntry;
     if (!constrain) return;
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION};
-    const KeepReport report{world};
     const bool hasMessage = world.errMsg[0] != '\0';
     constrain(&world, pdu, value, world.controlTable);
     if (!hasMessage) world.errMsg[0] = '\0';

@@ -1,6 +1,7 @@
 // Evaluates lists of constraint nodes.
 #include <array>
 
+#include "core/base/call_report.hpp"
 #include "values/constraints/relation_scopes.hpp"
 
 namespace vyr {
@@ -69,6 +70,7 @@ bool checkExtensible(Check& check, const Operand& operand, const VyrConstraintNo
 
 bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
+    const KeepReport report{check.world};
     const void* block = operand.block;
     const int result = reinterpret_cast<VyrUserConstraint>(node.data)(&check.world, operand.place, &block);
     return check.answer(result == 0, Row::userConstraintFailed, result);
