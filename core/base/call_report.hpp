@@ -4,6 +4,8 @@
 // of the running call.
 #pragma once
 
+#include <cstdint>
+
 #include "core/base/saved.hpp"
 #include "vyr/world_block.h"
 
