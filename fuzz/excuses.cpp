@@ -10,6 +10,7 @@ namespace {
 using test::Rules;
 
 bool holds(std::string_view text, std::string_view part) { return text.find(part) != text.npos; }
+bool isCanonical(const Rules& rules) { return rules.number == VYR_DER || rules.number == VYR_CER; }
 
 // message: of a failure; empty for a change.
 bool isByDesign(const Excuses& in, std::string_view message)
@@ -26,6 +27,13 @@ bool isByDesign(const Excuses& in, std::string_view message)
 bool hasUnknownKey(const Excuses& in, std::string_view message)
 {
     return in.answer.value.hasEncodings && message.starts_with("E0069");
+}
+
+// An ANY, an open type or a deferred value that came without octets is decoded unless the decoder is strict. OER writes 00.
+bool isWithoutOctets(const Excuses& in, std::string_view message)
+{
+    if (in.trial.has(strict) || in.rules.number == VYR_OER) return false;
+    return message.starts_with("E0089") || message.starts_with("E0090") || message.starts_with("E0011");
 }
 
 // With VYR_TABLE_ENUM_INDEXES one position stands for all the enumerators of newer versions.
@@ -52,19 +60,18 @@ bool Excuses::forEncoder(std::string_view message) const
 {
     const bool lacksAlternative = answer.value.hasSkippedAlternative && message.starts_with("E0009");
     return !answer.isValid || lacksAlternative || hasUnknownEnumerator(*this, message) || hasUnknownKey(*this, message) ||
-           exceedsPerBound(*this, message) || isByDesign(*this, message);
+           isWithoutOctets(*this, message) || exceedsPerBound(*this, message) || isByDesign(*this, message);
 }
 
 // An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
 bool Excuses::forDecoder(std::string_view message) const
 {
     const bool isAsRead = answer.value.hasBothForms || trial.has(relaxed);
-    const bool isCanonical = rules.number == VYR_DER || rules.number == VYR_CER;
     // BER sends a DEFAULT value that looks present, and that may nest deeper than the input did.
     const bool isDeeper = answer.value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
     // The checker skips an open type that kept its encoding. It keeps none once its key comes first.
     const bool wasUnchecked = answer.value.hasBothForms && holds(message, "constraint violated") && holds(message, "OpenType");
-    return (isCanonical && isAsRead) || isDeeper || wasUnchecked || isByDesign(*this, message);
+    return (isCanonical(rules) && isAsRead) || isDeeper || wasUnchecked || isByDesign(*this, message);
 }
 
 // An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
@@ -91,7 +98,7 @@ bool Excuses::forOtherForm() const
 {
     if (answer.value.hasSpecialAsNumber) return true;
     const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
-    return (rules.has(Rules::hasTags) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
+    return (isCanonical(rules) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
 }
 
 } // namespace vyr::fuzz

@@ -24,6 +24,12 @@ struct Unknown
     UnknownAlternative alternative;
 };
 
+struct Keyed
+{
+    std::int32_t* key;
+    VyrOpenTypeValue value;
+};
+
 } // namespace
 
 RandomSchema::RandomSchema(TableBuilder& table, Random& random, const Variant& variant)
@@ -35,24 +41,40 @@ RandomSchema::RandomSchema(TableBuilder& table, Random& random, const Variant& v
     table.exer().lookups = random.oneOf({compared, sorted, hashed});
     table.exer().namespaces = {{"urn:a", "a"}};
 
+    const Type objectClass =
+        table.objectClass<Object>("KEYED").fields({table.field("key", table.integer(), &Object::key).with(VYR_FIELD_UNIQUE),
+                                                   table.field("Type", table.typeField(), &Object::pdu)});
+    objectSet_ = table.objectSet(objectClass, {&objects_[0], &objects_[1]});
+
+    const Part held = whole("Held", content(1));
+    held_ = Part{held.type, [held](Random& random) { return Content{{}, "<Held>" + held.write(random).text + "</Held>"}; }};
+    const Part root = whole("Root", random.chance(70) ? sequence(3, false) : content(3));
+    root_ = root.write;
+    const Type number = table.integer().named("Number").as<std::int32_t>();
+    table.pdus({root.type, number, held.type}); // which have the same numbers in every variant
+}
+
+std::string RandomSchema::document(Random& random) const
+{
+    return std::string{R"(<Root xmlns:a="urn:a" xmlns:z="urn:z" xmlns:xsi=")"} + schemaInstanceNamespace + "\">" +
+           root_(random).text + "</Root>";
+}
+
+// A type that may stand alone.
+RandomSchema::Part RandomSchema::whole(const std::string& name, const Part& inner)
+{
     Shape& shape = shapes_.emplace_back(Shape{Form::structure, 0, 4});
-    const Type root = table.structure(Asn1::sequence, 16, "Root", shape);
-    const Part inner = random.chance(70) ? sequence(3, false) : content(3);
+    const Type type = table_.structure(Asn1::sequence, 16, name, shape);
     Field field;
     field.name = "top";
     field.flags = VYR_FIELD_NAMED;
     field.type = inner.type;
     field.offset = 8;
     shape.size = 8 + aligned(inner.type.isPointer ? sizeof(void*) : inner.type.shape->size);
-    table.pdu(root.fields({field}));
-    root_ = inner.write;
-}
-
-std::string RandomSchema::document(Random& random) const
-{
-    const Content top = root_(random);
-    return std::string{R"(<Root xmlns:a="urn:a" xmlns:z="urn:z" xmlns:xsi=")"} + schemaInstanceNamespace + "\"><top" +
-           top.attributes + ">" + top.text + "</top></Root>";
+    return {type.fields({field}), [inner](Random& random) {
+                const Content top = inner.write(random);
+                return Content{{}, "<top" + top.attributes + ">" + top.text + "</top>"};
+            }};
 }
 
 // ---- Character data ----
@@ -115,6 +137,7 @@ RandomSchema::Part RandomSchema::characterData(bool inAttribute)
 
 RandomSchema::Part RandomSchema::unionOf()
 {
+    hasUnions_ = true;
     std::vector<Member> members;
     for (std::uint32_t count = 2 + random_.below(3); count != 0; --count)
         members.push_back({freshName(), random_.chance(10) ? unionOf() : word()});
@@ -134,6 +157,7 @@ RandomSchema::Part RandomSchema::content(int depth)
             default: return sequence(depth, false);
         }
     }
+    if (held_ && random_.chance(15)) return random_.chance(50) ? keyed() : containing();
     if (random_.chance(85)) return characterData();
     if (mayChange(50)) {
         keepsXml_ = true;
@@ -141,6 +165,38 @@ RandomSchema::Part RandomSchema::content(int depth)
     }
     if (!isModified_ && random_.chance(50)) return samples(table_.boolean().as<std::uint8_t>(), {"<true/>", "<false/>"});
     return samples(table_.null().as<std::uint8_t>(), {""});
+}
+
+// An open type, whose key stands before or behind it.
+RandomSchema::Part RandomSchema::keyed()
+{
+    const std::string key = freshName(), value = freshName();
+    const Type type = table_.sequence<Keyed>("T" + std::to_string(++names_));
+    const Type selected = table_.openType().constrained(selectedBy(*objectSet_, "Type", {{type, key, "key"}}));
+    FieldOf<std::int32_t*> first = table_.field(key, table_.integer(), &Keyed::key);
+    if (variant_.hasDefaultKeys) first = first.defaultsTo(&objects_[0].key);
+    std::vector<Field> fields = {first, table_.field(value, selected, &Keyed::value)};
+    const bool isKeyFirst = random_.chance(50);
+    if (!isKeyFirst) std::ranges::reverse(fields);
+    variant_.moveKey(fields, key);
+    return {type.fields(fields), [=, held = *held_](Random& random) {
+                const bool isNumber = random.chance(50);
+                const std::string first = "<" + key + ">" + (isNumber ? "5" : "127") + "</" + key + ">";
+                const std::string inner = isNumber ? "<Number>7</Number>" : held.write(random).text;
+                const std::string second = "<" + value + ">" + inner + "</" + value + ">";
+                return Content{{}, isKeyFirst ? first + second : second + first};
+            }};
+}
+
+// A string that holds a value, which is XML too unless it is ENCODED BY other rules.
+RandomSchema::Part RandomSchema::containing()
+{
+    if (random_.chance(40)) {
+        const Type number = table_.integer().as<std::int32_t>();
+        return samples(table_.containing(table_.octetString(), number, VYR_DER).as<Contained<std::int32_t>>(), {"020105"});
+    }
+    const Type string = random_.chance(50) ? table_.octetString() : table_.bitString();
+    return {table_.containing(string, held_->type).as<Contained<char>>(), held_->write};
 }
 
 RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)

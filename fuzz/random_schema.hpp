@@ -6,6 +6,7 @@
 
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,12 +21,14 @@ class RandomSchema
 {
 public:
     RandomSchema(test::TableBuilder& table, Random& random, const Variant& variant = {});
+    RandomSchema(const RandomSchema&) = delete;
+    RandomSchema& operator=(const RandomSchema&) = delete;
 
     // Mostly valid.
     std::string document(Random& random) const;
 
-    // Whether one document may stand for several values: there are unions, white-space rules, defaults or kept XML.
-    bool changesValues() const { return changesValues_; }
+    // Whether one document may stand for several values.
+    bool changesValues() const { return hasUnions_ || isAmbiguous_; }
 
     // Whether a value may hold XML as it was written.
     bool keepsXml() const { return keepsXml_; }
@@ -58,12 +61,22 @@ private:
         bool isAddition = false;
     };
 
+    // Its key selects the type of an open type.
+    struct Object
+    {
+        std::int32_t key;
+        std::uint16_t pdu;
+    };
+
     static Part samples(const test::Type& type, std::vector<std::string> texts);
 
     Part word();
     Part characterData(bool inAttribute = false);
     Part unionOf();
+    Part whole(const std::string& name, const Part& inner);
     Part content(int depth);
+    Part keyed();
+    Part containing();
     Part sequence(int depth, bool isUntagged);
     Part choice(int depth);
     Part typedChoice(int depth);
@@ -78,19 +91,23 @@ private:
     test::Type listOf(const test::Type& element, const std::string& elementName = {});
     test::Type perhapsBehindPointer(const test::Type& type);
     std::string freshName();
-    bool mayChange(std::uint32_t percent) { return changesValues_ && random_.chance(percent); }
+    bool mayChange(std::uint32_t percent) { return mayChange_ && random_.chance(percent); }
 
     test::TableBuilder& table_;
     Random& random_;
     const Variant variant_;
-    const bool changesValues_ = random_.chance(60);
-    const bool isAmbiguous_ = changesValues_ && random_.chance(40);
+    const bool mayChange_ = random_.chance(60);
+    const bool isAmbiguous_ = mayChange_ && random_.chance(40);
     const bool isModified_ = random_.chance(70);
-    const bool keepsUnknown_ = variant_.keepsUnknown(changesValues_ && random_.chance(40));
+    const bool keepsUnknown_ = variant_.keepsUnknown(mayChange_ && random_.chance(40));
     bool keepsXml_ = false;
     bool hasMixedContent_ = false;
+    bool hasUnions_ = false;
     bool hidesAdditions_ = false;
     std::deque<test::Shape> shapes_;
+    Object objects_[2] = {{5, 2}, {127, 3}};
+    std::optional<test::ObjectSet> objectSet_;
+    std::optional<Part> held_; // in strings and open types
     int names_ = 0;
     std::function<Content(Random&)> root_;
 };

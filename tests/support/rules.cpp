@@ -46,18 +46,12 @@ const std::vector<Rules>& rows()
         {"only the encoder checks UTF-8 that is held as octets", "E0120"},
         {"and an OID-IRI", "OID internationalized resource identifier value"},
         {"and the fields of a time", "E0012", [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
-        {"a deferred type with nothing inside its tag is decoded unless the decoder is strict", "E0011", isDeferred},
-        {"so is an empty ANY", "E0089"},
-        {"and an empty open type", "E0090"},
     };
 
     static const std::vector<Rules::Difference> ofCanonicalBer = {
         ofBer[0],
         ofBer[1],
         ofBer[2],
-        ofBer[4],
-        ofBer[5],
-        ofBer[6],
         {"CER cuts long strings into segments, of which no object is made", "D0165"},
         {"the text of a time is read only to make it canonical", "E0012"},
         {"times must be in UTC (X.690 11.7.1, 11.8.1)", "E0013"},
@@ -68,8 +62,6 @@ const std::vector<Rules>& rows()
         {"only the encoder checks the fields of a time", "E0012",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
         {"only the encoder checks the first arcs, and that there are any", "E0010"},
-        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
-        {"so is an empty open type", "E0090"},
         {"only the encoder refuses surrogates, U+FFFE and U+FFFF in a wide UTF8String", "E0119"},
     };
 
@@ -91,8 +83,6 @@ const std::vector<Rules>& rows()
              return kindInfo(type).family == Family::enumerated && type.flags & VYR_TYPE_EXTENSION_ENUM;
          }},
         {"a deferred value <T></T> comes back as <T/>", "", isDeferred},
-        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
-        {"so is an empty open type", "E0090"},
         {"kept additions and deferred values are checked more closely when they are written", "E0037", holdsEncoding},
         {"an encoding that is no well-formed element needs hexadecimal digits", "OpenTypes in HEX", holdsEncoding},
         {"which CXER does not allow for a contained value", "for contained type should have been used"},
@@ -104,8 +94,6 @@ const std::vector<Rules>& rows()
     static const std::vector<Rules::Difference> ofExer = {
         ofOer[0],
         ofXer[1],
-        {"an empty ANY is decoded unless the decoder is strict", "E0089"},
-        {"so is an empty open type", "E0090"},
         {"the decoder does not check the names and characters inside an element that it keeps", "E0256"},
         {"nor those of a kept attribute; a kept extension that is no element is taken for one", "E0247"},
         {"nor whether a kept attribute is repeated", "E0218"},
