@@ -183,13 +183,19 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
     cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, "E0037E");
 
     // The decoder leaves attributes further inside unchecked.
-    static Counted<std::uint8_t> nested = pointingTo<std::uint8_t>("<b><c x='1'/></b>");
-    cases.add(choice, OlderChoice{2, {{0, nested}}}, "<C>\n  <b><c x='1'/></b>\n</C>", "<C><b><c x='1'/></b></C>");
+    for (const char* const text : {"<b><c x='1'/></b>", "<b>1<c/>2</b>", "<b><c>1</c><d/><c>2</c></b>"})
+        cases.add(choice, OlderChoice{2, {{0, pointingTo<std::uint8_t>(text)}}}, std::string{"<C>\n  "} + text + "\n</C>",
+                  std::string{"<C>"} + text + "</C>");
 
     // From E-XER. No XER decoder reads them.
     static Counted<std::uint8_t> foreign[] = {pointingTo<std::uint8_t>("<b xmlns:n='urn:n'>1</b>"),
-                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"), pointingTo<std::uint8_t>("<_b/>"),
-                                              pointingTo<std::uint8_t>("<b><c/><c x='a/b'/></b>")};
+                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"),
+                                              pointingTo<std::uint8_t>("<_b/>"),
+                                              pointingTo<std::uint8_t>("<b><c/><c x='a/b'/></b>"),
+                                              pointingTo<std::uint8_t>("<b>1<c>2</c></b>"),
+                                              pointingTo<std::uint8_t>("<b><c>2</c>1</b>"),
+                                              pointingTo<std::uint8_t>("<b><![CDATA[1]]></b>"),
+                                              pointingTo<std::uint8_t>("<b><?p?></b>")};
     for (Counted<std::uint8_t>& element : foreign) {
         cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, "E0037E");
         cases.refuse(choice, OlderChoice{2, {{0, element}}}, "E0037E");

@@ -3,39 +3,27 @@
 #include <algorithm>
 
 #include "xml/text/writer.hpp"
+#include "xml/xer/element_content.hpp"
 
 namespace vyr::xer::decode {
 namespace {
 
-// Follows the tags inside an element.
-class Nesting
+// The element whose start tag has been read.
+class OpenElement : public ElementContent
 {
 public:
+    OpenElement() { addStartTag(); }
+
     void passText(Reader& input)
     {
         while (input.peek() != '<') {
             const Octets run = input.takeLongRun([](auto octets) { return octets != '<'; });
-            hasText_ = hasText_ || input.isCanonical || !std::ranges::all_of(run, isXmlSpace);
+            if (input.isCanonical || !std::ranges::all_of(run, isXmlSpace)) addText();
         }
     }
 
     // False for text beside an element that is not empty.
-    bool add(Token tag)
-    {
-        if (hasText_ && (tag == Token::start || isAfterEndTag_)) return false;
-        if (tag == Token::empty) return true;
-        isAfterEndTag_ = tag == Token::end;
-        hasText_ = false;
-        isAfterEndTag_ ? --depth_ : ++depth_;
-        return true;
-    }
-
-    bool isOpen() const { return depth_ != 0; }
-
-private:
-    std::uint64_t depth_ = 1;
-    bool hasText_ = false;
-    bool isAfterEndTag_ = false;
+    bool add(Token tag) { return tag == Token::start ? addStartTag() : tag == Token::end ? addEndTag() : addEmptyTag(); }
 };
 
 } // namespace
@@ -43,12 +31,12 @@ private:
 void skipElement(Reader& input)
 {
     if (input.token != Token::start) return;
-    for (Nesting nesting; nesting.isOpen();) {
-        nesting.passText(input);
+    for (OpenElement element; element.isOpen();) {
+        element.passText(input);
         const Token token = input.next(Gap::inWord);
         if (token == Token::text) continue; // a comment
         if (token == Token::end) input.readEndTag();
-        if (!nesting.add(token)) input.fail(Row::xmlEndTagExpected);
+        if (!element.add(token)) input.fail(Row::xmlEndTagExpected);
     }
 }
 
@@ -90,13 +78,13 @@ void Capture::tag(std::string_view opening, std::string_view name, std::string_v
 // Up to the "</" of the element that is open.
 void Capture::passContent()
 {
-    for (Nesting nesting;;) {
-        nesting.passText(input_);
+    for (OpenElement element;;) {
+        element.passText(input_);
         input_.octet();
         const Token token = passTag();
         if (token == Token::text) continue;
-        if (!nesting.add(token)) input_.fail(Row::xmlTagSyntax);
-        if (!nesting.isOpen()) return;
+        if (!element.add(token)) input_.fail(Row::xmlTagSyntax);
+        if (!element.isOpen()) return;
         if (token == Token::end) passToTagEnd(false);
     }
 }

@@ -1,7 +1,6 @@
 // Elements whose type is not known, or not wanted: they are skipped, or copied as they stand.
 //
-// Both count the depth and keep no names, so any nesting takes no memory, and an end tag may name another element than its
-// start tag. Text may stand only in an element that holds nothing else but empty elements.
+// Mixed content is refused. An end tag may name another element than its start tag (see element_content.hpp).
 #pragma once
 
 #include <cstdint>

@@ -16,6 +16,7 @@
 #include "xml/text/markup.hpp"
 #include "xml/text/octet_text.hpp"
 #include "xml/xer/canonical.hpp"
+#include "xml/xer/element_content.hpp"
 #include "xml/xer/encode/encoder.hpp"
 
 namespace vyr::xer::encode {
@@ -166,18 +167,30 @@ bool isXerTag(const Markup& startTag)
     return !name.empty() && isAsciiLetter(static_cast<std::uint8_t>(name[0])) && std::ranges::all_of(asOctets(name), belongs);
 }
 
-// Whether the XER decoder can pass over the text as one addition: it wants a tag of XER, and reads those inside the element up
-// to the first "/" or ">". E-XER may have kept others.
+// What the decoder can pass over: it wants a tag of XER, and reads those inside the element up to the first "/" or ">".
+bool isReadable(const Markup& markup, ElementContent& addition)
+{
+    const bool isInside = addition.isOpen();
+    if (markup.opensElement() && !(isInside ? insideOf(markup).find_first_of("/<>") == markup.text.npos : isXerTag(markup)))
+        return false;
+    switch (markup.kind) {
+        case Markup::Kind::startTag: return addition.addStartTag();
+        case Markup::Kind::emptyTag: return addition.addEmptyTag();
+        case Markup::Kind::endTag: return addition.addEndTag();
+        case Markup::Kind::instruction: return !isInside;
+        default: return markup.kind == Markup::Kind::comment;
+    }
+}
+
+// Whether a decoder of XER that does not know the addition can read it. E-XER may have kept others.
 bool isXerAddition(std::string_view text)
 {
     if (!isElement(text)) return false;
-    for (bool isInside = false; takeCharacterData(text), !text.empty();) {
-        const Markup tag = takeMarkup(text);
-        if (!tag.opensElement()) continue;
-        if (isInside ? insideOf(tag).find_first_of("/<>") != tag.text.npos : !isXerTag(tag)) return false;
-        isInside = true;
+    for (ElementContent addition;;) {
+        if (!isAllXmlSpace(takeCharacterData(text))) addition.addText();
+        if (text.empty()) return true;
+        if (!isReadable(takeMarkup(text), addition)) return false;
     }
-    return true;
 }
 
 void writeKept(const Element& holder, const Value& encoding, Start start)
