@@ -156,6 +156,15 @@ TEST_P(ExerDecodeUntagged, AnEnumeratorOfANewerVersionIsNoUnknownElement)
         c.refuse<Owner>("two of them", owner, "<V a='7'><blue/><pink/></V>", "");
         c.refuse<Owner>("none", owner, "<V a='7'/>", "");
     }
+
+    // Where a newer version may add components, one of them may come first.
+    const Type inSecondRoot = t.sequence<Owner>("R"), inSet = t.set<Owner>("E");
+    inSecondRoot.fields(
+        {t.field("a", number.attribute(), &Owner::a), t.more(), t.more(), t.field("b", color.as<int>(), &Owner::b)});
+    inSet.fields({t.field("a", number.attribute(), &Owner::a), t.field("b", color.as<int>(), &Owner::b), t.more()});
+    for (const Type& owner : {inSecondRoot, inSet})
+        c.accept("an unknown component", owner, Owner{7, 0}, "<V a='7'><new>1</new><red/></V>");
+
     const Type fixed = t.enumerated({{"red", 0}}).untagged();
     c.refuse<Owner>("not extensible", pair<int, int>(t, number.attribute(), fixed.as<int>()), "<V a='7'><blue/></V>", "'blue'");
     c.run();

@@ -29,7 +29,7 @@ private:
 
         while (remaining != 0 && isAtChild()) {
             std::size_t index = find(scanner_.tag().name);
-            if (index == none) index = findForIdentifier();
+            if (index == none && !type_.plan->isExtensible) index = findForIdentifier(components_.size());
             if (index == none) [[unlikely]] {
                 if (!passUnmatched()) return;
                 continue;

@@ -141,11 +141,11 @@ void Structure::skipChildren()
     for (; scanner_.isStartTag(); skipChild()) refuseKnown();
 }
 
-std::size_t Structure::findForIdentifier() const
+std::size_t Structure::findForIdentifier(std::size_t end) const
 {
     std::size_t index = 0;
-    while (index < components_.size() && (!isMissing(index) || !type_.takesElements(index))) ++index;
-    if (index == components_.size() || components_[index].isNamed) return none;
+    while (index < end && (!isMissing(index) || !type_.takesElements(index))) ++index;
+    if (index == end || components_[index].isNamed) return none;
     const TypePlan& type = *components_[index].type->plan;
     return type.family == Family::enumerated && type.isExtensible && !isAtOthersElement() ? index : none;
 }

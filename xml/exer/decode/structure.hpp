@@ -52,8 +52,8 @@ protected:
     }
 
     // For an element that matches no component: the UNTAGGED ENUMERATED that has to come next takes it for an identifier of a
-    // newer version.
-    std::size_t findForIdentifier() const;
+    // newer version, unless a component of that version may stand there, which is the case from the end on.
+    std::size_t findForIdentifier(std::size_t end) const;
 
     // An element of a component that comes too late, or again, is no unknown extension.
     void refuseKnown();
