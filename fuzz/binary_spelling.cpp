@@ -15,7 +15,7 @@ using Read = std::span<const std::uint8_t>;
 class OerSpeller
 {
 public:
-    OerSpeller(Read octets, Random& random) : rest_{octets}, random_{random} {}
+    OerSpeller(Read octets, Random& random, EmptyContents empty) : rest_{octets}, random_{random}, empty_{empty} {}
 
     Octets write(const oer::Type& type)
     {
@@ -36,6 +36,10 @@ private:
             case Family::setOf:
             case Family::sequenceOf: return elements(type);
             default: break;
+        }
+        if (type.family == Family::openType && empty_ == EmptyContents::withoutOctets) {
+            const Read held = contents();
+            return sized(held.size() == 1 && held[0] == 0 ? Read{} : held);
         }
         if (!type.isFixed) return sized(contents());
         const bool isNumber = type.family == Family::integer;
@@ -69,12 +73,13 @@ private:
         return static_cast<std::uint16_t>(first >> 6 << 14 | number);
     }
 
-    bool alternative(const oer::Type& type, std::uint16_t tag)
+    // isAddition: of a CHOICE around it, which then sends it behind a length.
+    bool alternative(const oer::Type& type, std::uint16_t tag, bool isAddition = false)
     {
         for (const oer::Component& one : std::span{type.alternatives, type.componentCount}) {
-            if (!one.hasTag && alternative(*one.oer, tag)) return true;
+            if (!one.hasTag && alternative(*one.oer, tag, isAddition || one.isAddition)) return true;
             if (!one.hasTag || one.tag != tag) continue;
-            one.isAddition ? sized(contents()) : value(*one.oer);
+            isAddition || one.isAddition ? sized(contents()) : value(*one.oer);
             return true;
         }
         return false;
@@ -129,14 +134,16 @@ private:
 
     Read rest_;
     Random& random_;
+    const EmptyContents empty_;
     Octets all_;
 };
 
 } // namespace
 
-std::vector<std::uint8_t> respelledOer(std::span<const std::uint8_t> octets, const oer::Type& type, Random& random)
+std::vector<std::uint8_t> respelledOer(std::span<const std::uint8_t> octets, const oer::Type& type, Random& random,
+                                       EmptyContents empty)
 {
-    return OerSpeller{octets, random}.write(type);
+    return OerSpeller{octets, random, empty}.write(type);
 }
 
 std::vector<std::uint8_t> respelledPer(std::span<const std::uint8_t> octets, std::size_t unit, Random& random)

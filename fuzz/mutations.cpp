@@ -1,7 +1,9 @@
 #include "fuzz/mutations.hpp"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace vyr::fuzz {
 namespace {
@@ -152,6 +154,23 @@ void mutateElement(std::string& text, Random& random)
 }
 
 } // namespace
+
+std::vector<std::uint8_t> withSwappedElements(std::span<const std::uint8_t> document, Random& random)
+{
+    const std::string text{document.begin(), document.end()};
+    const std::vector<Element> elements = elementsIn(text);
+    std::vector<std::pair<Element, Element>> neighbours;
+    for (const Element& one : elements) {
+        const auto next = std::ranges::find(elements, text.find_first_not_of(" \n", one.end), &Element::begin);
+        if (next != elements.end() && next->name != one.name) neighbours.emplace_back(one, *next);
+    }
+    if (neighbours.empty()) return {};
+    const auto [first, second] = random.among(neighbours);
+    const auto part = [&](std::size_t begin, std::size_t end) { return text.substr(begin, end - begin); };
+    const std::string swapped = part(0, first.begin) + part(second.begin, second.end) + part(first.end, second.begin) +
+                                part(first.begin, first.end) + text.substr(second.end);
+    return {swapped.begin(), swapped.end()};
+}
 
 void damage(std::vector<std::uint8_t>& octets, Random& random)
 {

@@ -18,6 +18,9 @@ void mutatePacked(std::vector<std::uint8_t>& octets, Random& random);
 // Moves, repeats, drops and renames elements, replaces texts, and puts in markup that encoders don't write.
 void mutateXml(std::vector<std::uint8_t>& octets, Random& random);
 
+// Two neighbours with different names in another order. Empty when there are none.
+std::vector<std::uint8_t> withSwappedElements(std::span<const std::uint8_t> document, Random& random);
+
 // A document in which one element comes 100,000 times, from entities. Empty when the text has no element to repeat.
 std::vector<std::uint8_t> withEntities(std::span<const std::uint8_t> document);
 

@@ -1,5 +1,6 @@
 // What must hold between the encodings of a value, whatever they look like: it is the same by way of other rules, of a copy, of
-// an older peer, and of another spelling; and an open type means the same wherever its key stands.
+// an older peer, and of another spelling; and an open type means the same wherever its key stands. Nothing is lost when
+// elements change places, and what an encoder takes its decoder reads.
 //
 // An input is two numbers, the seeds of the types and of a value. excuses.cpp and the rules' rows tell when a relation needn't
 // hold.
@@ -11,11 +12,14 @@
 #include <cstdlib>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "core/base/access.hpp"
+#include "core/table/kind.hpp"
 #include "fuzz/binary_spelling.hpp"
 #include "fuzz/excuses.hpp"
+#include "fuzz/mutations.hpp"
 #include "fuzz/random_encoding.hpp"
 #include "fuzz/random_schema.hpp"
 #include "fuzz/random_types.hpp"
@@ -35,9 +39,17 @@ using Value = test::Decoded<std::uint8_t>;
 
 const Rules& ber = rulesNamed("BER");
 const Rules& der = rulesNamed("DER");
+const Rules& xer = rulesNamed("XER");
 const Rules& exer = rulesNamed("E-XER");
 
 constexpr std::uint32_t usual = AUTOMATIC_ENCDEC | IGNORE_DEFER_DECODING; // for decoders
+
+std::vector<test::LinkFunction> linksOf(test::TableBuilder& types)
+{
+    std::vector<test::LinkFunction> links{vyrLinkConstraint};
+    for (const char* const rules : {"PER", "OER", "XER", "E-XER"}) links.push_back(linkOf(rulesNamed(rules), types));
+    return links;
+}
 
 // One side of a connection: the types in one variant, and a world that knows all rules.
 class Peer
@@ -54,9 +66,7 @@ public:
             types_->addPdu();
         }
         table_ = &builder_.table();
-        std::vector<test::LinkFunction> links{vyrLinkConstraint};
-        for (const char* const rules : {"PER", "OER", "XER", "E-XER"}) links.push_back(linkOf(rulesNamed(rules), builder_));
-        world_.emplace(builder_, std::move(links));
+        world_.emplace(builder_, linksOf(builder_));
         static constexpr std::uint16_t extensible = VYR_SET_EXTENSIBLE;
         if (types_) vyrInitObjectSetInfo(&*world_, &extensible);
         vyrSetInternalFlags(&*world_, VYR_API_FREE_BOUND_ENCODINGS);
@@ -200,6 +210,9 @@ public:
             if (!answer_.value.hasBothForms) keys(*rules);
         }
         for (std::uint32_t i = 1; i < 4; ++i) respell(i);
+        for (const Rules* const rules : {&xer, &exer})
+            if (newest_.knows(*rules)) reorder(*rules);
+        if (newest_.home().number == VYR_BER) forget();
     }
 
 private:
@@ -262,8 +275,58 @@ private:
                 const oer::Type& type = oer::typesOf(world)[world.controlTable->pduMap[pdu - 1]];
                 const auto other = respelledOer(octets, type, random);
                 arrives("another spelling", *rules, newest_, {other.data(), other.size()});
+                const auto empty = respelledOer(octets, type, random, EmptyContents::withoutOctets);
+                keepsWhatItDecodes(*rules, {empty.data(), empty.size()});
             }
         }
+    }
+
+    // An open type may stay encoded if its contents are right.
+    void keepsWhatItDecodes(const Rules& rules, const Octets& octets)
+    {
+        if (!newest_.receive(rules, octets)) return;
+        const Value undecoded = newest_.receive(rules, octets, 0);
+        require(static_cast<bool>(undecoded), "decoded, but not kept", rules, octets);
+        arrives("kept", rules, newest_, newest_.send(rules, undecoded));
+    }
+
+    // Elements in another order are refused, unless all of them are read.
+    void reorder(const Rules& rules)
+    {
+        if (newest_.schema() && newest_.schema()->isAmbiguous()) return;
+        const Octets octets = newest_.send(rules, *value_);
+        const auto sizeThrough = [&](const Octets& message) -> std::size_t {
+            const Value value = newest_.receive(rules, message);
+            return value ? newest_.send(rules, value).size() : 0;
+        };
+        if (octets.empty() || sizeThrough(octets) != octets.size()) return;
+        Random random{seed_};
+        for (int i = 0; i < 3; ++i) {
+            const auto other = withSwappedElements(octets, random);
+            const Octets swapped{other.data(), other.size()};
+            const std::size_t size = other.empty() ? 0 : sizeThrough(swapped);
+            require(size == 0 || size >= octets.size(), "lost in another order", rules, swapped);
+        }
+    }
+
+    // An application may leave out any component. What an encoder takes all the same, the decoder reads.
+    void forget()
+    {
+        const VyrControlTable& table = *newest_.world().controlTable;
+        const VyrTypeEntry& type = table.types[table.pduMap[pdu - 1]];
+        const auto isOpenType = [](const VyrTypeEntry* one) { return kindInfo(*one).family == Family::openType; };
+        if (std::ranges::any_of(answer_.value.types, isOpenType)) return; // whose key may be left out
+        if (type.kind != VYR_KIND_SEQUENCE && type.kind != VYR_KIND_SET) return;
+        std::uint8_t* const presence = &**value_;
+        const auto all = load<std::uint32_t>(presence);
+        std::map<const Rules*, Octets> messages;
+        store<std::uint32_t>(presence, all & Random{seed_}.below(UINT32_MAX));
+        if (vyrCheckConstraints(&newest_.world(), pdu, presence) == 0)
+            for (const auto& [rules, unused] : encodings_) messages[rules] = newest_.send(*rules, *value_);
+        store<std::uint32_t>(presence, all);
+        for (const auto& [rules, octets] : messages)
+            if (octets.failure.empty())
+                require(static_cast<bool>(newest_.receive(*rules, octets)), "refused without some components", *rules, octets);
     }
 
     void copy(const Rules& rules, const Octets& octets)
@@ -275,10 +338,11 @@ private:
             require(copied.has_value(), "can't be copied", rules, octets);
             const Octets again = newest_.send(rules, *copied);
             // A DEFAULT value that the original shares with the table is one of its own in the copy, and may be sent.
-            if (imageOf(newest_.world(), pdu, &**original).hasSharedDefault)
-                arrives("a copy", rules, newest_, again);
-            else
+            // So it is in contents that are to be BER whatever the rules.
+            if (!imageOf(newest_.world(), pdu, &**original).hasSharedDefault)
                 require(again == sent, "a copy is encoded otherwise", rules, again);
+            else if (!newest_.holdsBer())
+                arrives("a copy", rules, newest_, again);
         }
     }
 
@@ -303,9 +367,24 @@ private:
 
     void keys(const Rules& rules)
     {
+        if (!rules.has(Rules::decodesWaiting)) defaultKeys(rules);
         for (const auto& [areMoved, areDefault] : otherKeys) {
             Peer& other = peers_.withKeys(areMoved, areDefault);
             arrives(areDefault ? "with a DEFAULT key" : "with its key elsewhere", rules, other, other.send(rules, *value_));
+        }
+    }
+
+    // Under OER an open type stays encoded if its key stands behind it, but not because the key has its DEFAULT value.
+    void defaultKeys(const Rules& rules)
+    {
+        const auto staysEncoded = [&](Peer& peer) {
+            const Value value = peer.receive(rules, peer.send(rules, *value_));
+            return value && hasEncodings(value, peer);
+        };
+        for (const bool areMoved : {false, true}) {
+            Peer& usual = areMoved ? peers_.withKeys(true, false) : newest_;
+            const bool isLeft = staysEncoded(peers_.withKeys(areMoved, true)) && !staysEncoded(usual);
+            require(!isLeft, "left encoded for its DEFAULT key", rules, {});
         }
     }
 
@@ -418,6 +497,42 @@ void checkFragments(Random random)
     }
 }
 
+// An enumerator is itself to an older peer that knows it, else no known one, whether the peer holds numbers or positions.
+void checkEnumerators(Random random)
+{
+    // An octet holds what is unknown as 127 or a little less.
+    std::set<std::int32_t> numbers;
+    for (std::uint32_t left = 4 + random.below(10); left != 0; --left)
+        numbers.insert(static_cast<std::int32_t>(random.chance(30) ? random.below(127) : 115 + random.below(12)));
+    std::vector<test::NamedNumber> root, additions;
+    for (const std::int32_t number : numbers)
+        (root.empty() || random.chance(40) ? root : additions).push_back({"e" + std::to_string(number), number});
+    std::vector<test::NamedNumber> known = additions;
+    known.resize(random.below(static_cast<std::uint32_t>(additions.size() + 1)));
+
+    test::TableBuilder newer, older;
+    const bool arePositions = random.chance(50);
+    if (arePositions) older.flags(VYR_TABLE_ENUM_INDEXES);
+    test::World sender{newer.pdu(newer.enumerated(root, additions).as<std::int32_t>()), linksOf(newer)};
+    test::World receiver{older.pdu(older.enumerated(root, known).as<std::uint8_t>()), linksOf(older)};
+    known.insert(known.begin(), root.begin(), root.end());
+
+    for (const Rules* const rules : test::allRules()) {
+        vyrSetEncodingFlags(&sender, rules->flags);
+        for (const std::int32_t number : numbers) {
+            const auto held = receiver.decode<std::uint8_t>(rules->number, sender.encode(rules->number, number));
+            const auto isHeld = [&](const test::NamedNumber& one) {
+                return *held == (arePositions ? &one - known.data() : one.number);
+            };
+            const auto found = std::ranges::find(known, number, &test::NamedNumber::number);
+            if (held && std::ranges::find_if(known, isHeld) == found) continue;
+            std::fprintf(stderr, "%s: enumerator %d is %d to an older peer: %s\n", rules->name, number, held ? *held : -1,
+                         receiver.message().c_str());
+            std::abort();
+        }
+    }
+}
+
 } // namespace
 
 std::vector<std::uint8_t> randomInput(Random& random)
@@ -443,6 +558,7 @@ int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
     static Campaign campaign{*peers->newest().world().controlTable};
     const auto value = vyr::load<std::uint32_t>(data + 4);
     if (value % 64 == 0) checkFragments(Random{value});
+    if (value % 16 == 1) checkEnumerators(Random{value});
     Relations{*peers, value}.check(campaign);
     return 0;
 }
