@@ -185,7 +185,7 @@ void Reader::pushEntity(const Text& replacement)
     // Looking a reference up takes as long as reading this many octets, however short the entity is.
     constexpr std::uint64_t costOfReference = 32;
     spend(costOfReference, true);
-    hasUsedEntities_ = true;
+    noteEntities();
     suspend(replacement, Source::Origin::entity);
     source.depth = depth;
     source.beganInMarkup = source.isInMarkup;

@@ -228,6 +228,7 @@ public:
     // Counts a failed attempt and the octets that it makes this or a nested reader read again. False when they are too many.
     bool affordsRetry(std::uint64_t octets);
     bool hasUsedEntities() const { return hasUsedEntities_; }
+    void noteEntities() { hasUsedEntities_ = true; }
 
     // ---- Errors ----
 

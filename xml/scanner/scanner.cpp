@@ -21,6 +21,7 @@ Scanner::Scanner(VyrGlobal& world, Input& input, const ScannerSettings& settings
       running_{world.block->exerScanner, this}
 {
     reader_.options = settings.options;
+    if (outermostReader_.hasUsedEntities()) reader_.noteEntities(); // its input may be made of them
     // While they are set, every message would name that place instead of asking the scanner.
     world.block->errorLine = world.block->errorColumn = 0;
 }

@@ -266,7 +266,7 @@ public:
     // may consist of entities of the outermost one.
     void chargeValue(std::uint64_t octets)
     {
-        if (!hasUsedEntities()) [[likely]]
+        if (!reader_.hasUsedEntities()) [[likely]]
             return;
         const bool isNested = &outermostReader_ != &reader_;
         if (reader_.isInEntity() || (isNested && outermostReader_.hasUsedEntities())) reader_.spend(octets, true);
@@ -276,7 +276,7 @@ public:
     // entities, so there they have a tighter budget as well: about 8,000, and four more for each octet read.
     void chargeRetry(std::uint64_t octets, bool isInAttempt)
     {
-        if (!isInAttempt && !hasUsedEntities()) return;
+        if (!isInAttempt && !reader_.hasUsedEntities()) return;
         if (!outermostReader_.affordsRetry(octets)) reader_.exhaustBudget();
     }
     bool isOverBudget() const { return reader_.isOverBudget(); }
@@ -315,7 +315,6 @@ private:
         else
             readSpecial(impossibleLead);
     }
-    bool hasUsedEntities() const { return reader_.hasUsedEntities() || outermostReader_.hasUsedEntities(); }
     bool isInWindow() const
     {
         const Source& source = reader_.source;
