@@ -274,7 +274,10 @@ RandomSchema::Part RandomSchema::choice(int depth)
     std::vector<Member> members;
     for (std::uint32_t count = 1 + random_.below(3); count != 0; --count) members.push_back(child(depth - 1));
     const bool isExtensible = mayChange(20);
-    for (std::size_t index = 1; isExtensible && index < members.size(); ++index) members[index].isAddition = true;
+    for (std::size_t index = 1; isExtensible && index < members.size(); ++index) {
+        members[index].isAddition = true;
+        hidesAdditions_ |= (members[index].part.type.instructions.flags0 & VYR_EXER_UNTAGGED) != 0;
+    }
     return {perhapsBehindPointer(structure(Asn1::choice, members, isExtensible)),
             [members](Random& random) { return random.among(members).part.write(random); }};
 }

@@ -60,7 +60,7 @@ public:
         if (random_.chance(30)) {
             schema_.emplace(builder_, random_, variant);
         } else {
-            builder_.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags().anyOrder();
+            builder_.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS).withoutPduTags().anyOrder();
             const Rules& kinds = *random_.among(test::allRules());
             types_.emplace(builder_, random_, kinds, variant);
             types_->addPdu();
@@ -199,6 +199,8 @@ public:
         if (!expected_.failure.empty()) return;
         answer_.value = imageOf(newest_.world(), pdu, &*value);
         answer_.isValid = true;
+        // What equals its DEFAULT may be sent or not in contents that are to be BER, whatever the rules around them.
+        if (newest_.holdsBer() && answer_.value.hasSharedDefault) return;
 
         for (const Rules* const rules : test::allRules())
             if (newest_.knows(*rules)) start(*rules);
@@ -207,7 +209,8 @@ public:
             relay(*rules, octets);
             copy(*rules, octets);
             if (newest_.passesOnAdditions(*rules)) olderPeers(*rules, octets);
-            if (!answer_.value.hasBothForms) keys(*rules);
+            // Stored encodings mean nothing under other rules.
+            if (!answer_.value.hasBothForms && (!answer_.value.hasEncodings || rules == &home)) keys(*rules);
         }
         for (std::uint32_t i = 1; i < 4; ++i) respell(i);
         for (const Rules* const rules : {&xer, &exer})
