@@ -84,6 +84,17 @@ TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 
+TEST_P(ExerDecodeUntagged, SkippingUnknownXmlPassesWhatComesBeforeAnEnumerator)
+{
+    using Owner = Pair<int, int>;
+    const Type color = t.enumerated({{"red", 0}}, {{"green", 9}}).untagged();
+    for (const Type& owner : {t.sequence<Owner>("S"), t.set<Owner>("T")}) {
+        owner.fields({t.field("a", number.attribute(), &Owner::a), t.field("b", color.as<int>(), &Owner::b)});
+        c.accept("an unknown element", owner, Owner{7, 0}, "<V a='7'><new/><red/></V>");
+    }
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
 TEST_P(ExerDecodeUntagged, BareItemsAreFoundByTheirIdentifiers)
 {
     using Flags = Counted<std::uint8_t>;

@@ -143,6 +143,7 @@ void Structure::skipChildren()
 
 std::size_t Structure::findForIdentifier(std::size_t end) const
 {
+    if (skipsUnknown()) return none;
     std::size_t index = 0;
     while (index < end && (!isMissing(index) || !type_.takesElements(index))) ++index;
     if (index == end || components_[index].isNamed) return none;

@@ -52,7 +52,8 @@ protected:
     }
 
     // For an element that matches no component: the UNTAGGED ENUMERATED that has to come next takes it for an identifier of a
-    // newer version, unless a component of that version may stand there, which is the case from the end on.
+    // newer version, unless a component of that version may stand there, which is the case from the end on,
+    // and everywhere with VYR_SKIP_UNKNOWN_XML.
     std::size_t findForIdentifier(std::size_t end) const;
 
     // An element of a component that comes too late, or again, is no unknown extension.
