@@ -392,9 +392,16 @@ TEST(UserEncodingFunctions, mayEncodeOrThrow)
         std::int32_t number;
     };
     TableBuilder t;
-    t.pdu(t.sequence<One>("One", {t.field("number", t.integer().named("\x08\x01N"), &One::number)}));
+    const Type one = t.sequence<One>("One", {t.field("number", t.integer().named("\x08\x01N"), &One::number)});
+    t.pdu(one);
     t.pdu(t.sequence<Inner>("Inner",
                             {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)}));
+    struct Holder
+    {
+        Contained<One> one;
+    };
+    const int holder = t.requirePdu(
+        t.sequence<Holder>("Holder", {t.field("one", t.containing(t.octetString(), one, VYR_XER), &Holder::one)}));
     World world(t, linkOf(rulesNamed("XER"), t));
     static const VyrRoutine functions[] = {nullptr, reinterpret_cast<VyrRoutine>(writeNumber)};
     vyrInitUserFunctions(&world, functions);
@@ -411,10 +418,32 @@ TEST(UserEncodingFunctions, mayEncodeOrThrow)
         vyrterm(&duplicate);
     };
     EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << world.message();
+    One five{5};
+    action = [](VyrGlobal* own) { EXPECT_FALSE(encodesADeclaration(own)) << "inside of a contained document"; };
+    EXPECT_EQ(world.encode(VYR_BER, Holder{{{}, &five}}, holder).failure, "");
     action = [](VyrGlobal*) { throw std::runtime_error("no"); };
     EXPECT_THROW(world.encode(VYR_XER, One{5}), std::runtime_error);
     action = nullptr;
     EXPECT_EQ(world.encode(VYR_XER, One{5}), expected) << "with its XML declaration";
+}
+
+// Once the declaration is written, what any callback encodes goes without.
+TEST(XmlDeclaration, isNotRepeatedByCallbacks)
+{
+    TableBuilder t;
+    t.pdu(t.sequence<Inner>("Inner",
+                            {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)}));
+    const std::string text(100'000, 't');
+    for (const char* const rules : {"XER", "E-XER"}) {
+        World world(t, linkOf(rulesNamed(rules), t));
+        vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
+        std::uint32_t flags = 0;
+        action = [&](VyrGlobal* own) { flags = vyrGetEncodingFlags(own); }; // last, for more room in the output
+        EXPECT_EQ(world.encode(rulesNamed(rules).number, Inner{7, pointingTo(text)}).failure, "");
+        action = nullptr;
+        EXPECT_TRUE(flags & NO_XML_DECLARATION) << rules;
+        EXPECT_FALSE(vyrGetEncodingFlags(&world) & NO_XML_DECLARATION) << rules;
+    }
 }
 
 // The application's own member of an open type is a value too, so its copier calls vyrCpyValue.

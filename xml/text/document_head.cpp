@@ -23,6 +23,7 @@ void keep(VyrGlobal& world, const HeadSettings& settings) { store<HeadSettings>(
 void XmlWriter::writeHead()
 {
     if (!has(NO_XML_DECLARATION)) {
+        world_.encFlags |= NO_XML_DECLARATION; // for what user functions encode; the call puts the flags back
         put(xmlDeclaration);
         newLine();
     }

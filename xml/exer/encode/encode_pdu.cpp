@@ -1,3 +1,4 @@
+#include "core/world/program_settings.hpp"
 #include "xml/exer/encode/element.hpp"
 #include "xml/exer/exer.hpp"
 #include "xml/exer/name_tables.hpp"
@@ -13,6 +14,7 @@ bool isChecked(const VyrGlobal& world, int pdu)
 std::uint64_t writeDocument(EncodeCall& call)
 {
     if (!exerTableOf(call.world)) raise(call.world, Row::notImplementedYet);
+    const KeepSettings settings{call.world}; // writeHead changes the flags
     Encoder encoder{call};
     if (!call.isNested) encoder.out.writeHead();
 

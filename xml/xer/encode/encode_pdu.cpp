@@ -1,4 +1,5 @@
 #include "coder/encode/encode_call.hpp"
+#include "core/world/program_settings.hpp"
 #include "xml/xer/encode/encoder.hpp"
 #include "xml/xer/xer.hpp"
 
@@ -23,8 +24,15 @@ int vyr::vyrXerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* b
     static constexpr EncodeRules rules{Registry::xerEncoder};
     return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
         Encoder out{call.world, call.blocks, call.flags};
+        std::optional<KeepSettings> settings;
         if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
-        if (!out.isCanonical && !call.isNested) out.writeHead();
+        if (!out.isCanonical) {
+            settings.emplace(call.world); // what follows changes the flags
+            if (call.isNested)
+                call.world.encFlags |= NO_XML_DECLARATION; // as writeHead does
+            else
+                out.writeHead();
+        }
         const Type& type = out.typeOf(*call.type);
         Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
         writePart(root, Start::sameLine);

@@ -1,7 +1,5 @@
 // Types whose content the application writes, and the contexts that its functions get. vyr/xer_encoder.h has the contract.
-#include "core/base/undo.hpp"
 #include "core/table/fields.hpp"
-#include "core/world/program_settings.hpp"
 #include "xml/xer/encode/encoder.hpp"
 
 namespace vyr::xer::encode {
@@ -23,10 +21,6 @@ VyrXerUserText runUserFunction(const Element& element, VyrRoutine function)
 {
     VyrGlobal& world = element.out.world();
     if (!function) raise(world, Row::nullFunction);
-
-    // What it encodes with the library becomes part of this document, so it has no XML declaration.
-    const KeepSettings settings{world};
-    const Restore encFlags{world.encFlags, world.encFlags | NO_XML_DECLARATION};
     VyrXerUserText text{};
     if (const auto number = typeAttribute(world, element.type->entry(), TypeAttribute::usesContext)) {
         const void** const context = element.out.context(*number);
