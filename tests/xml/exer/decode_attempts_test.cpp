@@ -185,11 +185,6 @@ TEST_F(ExerDecodeAttempts, TheElementsAroundAnUntaggedValueMayDiffer)
 // In the first alternative a component tells that the open type holds an INTEGER. In the second there is none.
 TEST_F(ExerDecodeAttempts, AnOpenTypeMayDependOnAComponentOutside)
 {
-    struct Object
-    {
-        int key;
-        std::uint16_t type;
-    };
     struct Inner
     {
         std::uint8_t present;
@@ -203,11 +198,8 @@ TEST_F(ExerDecodeAttempts, AnOpenTypeMayDependOnAComponentOutside)
         int last;
     };
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
-    const Object object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
-    const ObjectSet set =
-        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
-                                                       t.field("Type", t.typeField(), &Object::type)}),
-                    {&object});
+    const KeyedType object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
+    const ObjectSet set = keyedTypes(t, {&object});
     const Type first = t.sequence<Outer>("First"), second = t.sequence<Outer>("Second");
     const Type open = t.openType().constrained(selectedBy(set, "Type", {{first, "key", "key"}}));
     const Type inner = t.sequence<Inner>(
@@ -247,11 +239,6 @@ TEST_F(ExerDecodeAttempts, TheTypesOfOneElementMayDifferInTheirConstraints)
 // <n> is the key of the contents, or an OID-IRI where nothing checks that, so the type in <c> is another one the second time.
 TEST_F(ExerDecodeAttempts, TheTypeOfContentsMayDependOnWhatPrecedesThem)
 {
-    struct Object
-    {
-        int key;
-        std::uint16_t type;
-    };
     struct Holder
     {
         VyrOpenTypeValue value;
@@ -265,12 +252,9 @@ TEST_F(ExerDecodeAttempts, TheTypeOfContentsMayDependOnWhatPrecedesThem)
     };
     using Outer = Pair<Inner, int>;
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
-    const Object ofText{1, static_cast<std::uint16_t>(t.requirePdu(utf8.as<Text>()))};
-    const Object ofNumber{7, static_cast<std::uint16_t>(t.requirePdu(number.as<int>()))};
-    const ObjectSet set =
-        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
-                                                       t.field("Type", t.typeField(), &Object::type)}),
-                    {&ofText, &ofNumber});
+    const KeyedType ofText{1, static_cast<std::uint16_t>(t.requirePdu(utf8.as<Text>()))};
+    const KeyedType ofNumber{7, static_cast<std::uint16_t>(t.requirePdu(number.as<int>()))};
+    const ObjectSet set = keyedTypes(t, {&ofText, &ofNumber});
 
     const Type inner = t.sequence<Inner>("Inner"), iri = t.string(35).withoutExerFlags(VYR_EXER_CHECKED);
     const Type open = t.openType().constrained(selectedBy(set, "Type", {{inner, "key", "key"}}));

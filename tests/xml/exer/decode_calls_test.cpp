@@ -408,11 +408,6 @@ TEST_F(ExerDecodeCall, EntitiesBuyNoFailedAttempts)
 // Each attempt meets open types whose key comes behind them.
 TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
 {
-    struct Object
-    {
-        int key;
-        std::uint16_t type;
-    };
     using Keyed = Pair<VyrOpenTypeValue, int>;
     using Leaf = Pair<Counted<Keyed>, int>;
     using Word = Pair<Counted<Keyed>, Text>;
@@ -428,11 +423,8 @@ TEST_F(ExerDecodeCall, FailedAttemptsLeaveNoOpenTypesWaiting)
         };
     };
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
-    const Object object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
-    const ObjectSet set =
-        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
-                                                       t.field("Type", t.typeField(), &Object::type)}),
-                    {&object});
+    const KeyedType object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
+    const ObjectSet set = keyedTypes(t, {&object});
     const Type keyed = t.sequence<Keyed>("K"), node = t.choice<Node>("Node");
     keyed.fields({t.field("a", t.openType().constrained(selectedBy(set, "Type", {{keyed, "b", "key"}})), &Keyed::a),
                   t.field("b", number, &Keyed::b)});

@@ -282,18 +282,10 @@ TEST_P(ExerDecodeStructured, AnyElement)
 
 TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
 {
-    struct Object
-    {
-        int key;
-        std::uint16_t type;
-    };
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
     const Type inner = utf8.named("Inner").inNamespace("urn:i", "i").as<Text>();
     const int pdu = t.requirePdu(inner);
-    const ObjectSet set =
-        t.objectSet(t.objectClass<Object>("C").fields({t.field("key", number, &Object::key).with(VYR_FIELD_UNIQUE),
-                                                       t.field("Type", t.typeField(), &Object::type)}),
-                    {c.keep(Object{7, static_cast<std::uint16_t>(pdu)})});
+    const ObjectSet set = keyedTypes(t, {c.keep(KeyedType{7, static_cast<std::uint16_t>(pdu)})});
 
     using Keyed = Pair<int, VyrOpenTypeValue>;
     const auto keyed = [&](const Type& open, bool isKeyFirst) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tests/support/table_builder.hpp"
+#include "tests/support/table_objects.hpp"
 
 namespace vyr::test::documents {
 
@@ -60,6 +61,22 @@ Type nillable(TableBuilder& t, const Type& content)
 {
     using N = Nillable<Content>;
     return t.sequence<N>("N", {t.field("a", t.integer().attribute(), &N::a), t.field("b", content, &N::b).optional()}).useNil();
+}
+
+// C ::= CLASS {&key INTEGER UNIQUE, &Type}
+struct KeyedType
+{
+    int key;
+    std::uint16_t type;
+};
+
+// objects: KeyedTypes that outlive the table.
+inline ObjectSet keyedTypes(TableBuilder& t, std::initializer_list<const void*> objects)
+{
+    return t.objectSet(
+        t.objectClass<KeyedType>("C").fields({t.field("key", t.integer(), &KeyedType::key).with(VYR_FIELD_UNIQUE),
+                                              t.field("Type", t.typeField(), &KeyedType::type)}),
+        objects);
 }
 
 } // namespace vyr::test::documents

@@ -178,7 +178,8 @@ bool isReadable(const Markup& markup, ElementContent& addition)
         case Markup::Kind::emptyTag: return addition.addEmptyTag();
         case Markup::Kind::endTag: return addition.addEndTag();
         case Markup::Kind::instruction: return !isInside;
-        default: return markup.kind == Markup::Kind::comment;
+        case Markup::Kind::comment: return true;
+        default: return false;
     }
 }
 
