@@ -83,6 +83,9 @@ TEST(XerDecoder, tellsOlderSendersFromWrongOnes)
     s.accept(group, elements("a"), Five{.a = 1});
     s.refuse(group, "a b", "in extension group: c;");
     s.refuse(group, "a b d", "in extension group: c;");
+    s.refuse(group, "a c", "in extension group: b;");
+    s.refuse(s.sequence({s.a, s.more, s.addedB, t.group({s.addedC, s.field("d", &Five::d).optional(0x10)})}), "a d",
+             "extension field is not present: b;");
 
     // The first and the third group carry the same mark.
     const Type groups = s.sequence({s.a, s.more, t.group({s.addedB}), t.group({s.maybeC}), t.group({s.addedD}), s.more, s.e});

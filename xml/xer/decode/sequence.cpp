@@ -167,7 +167,7 @@ private:
             else if (!component.isAddition && (section == Section::additions || index >= secondRootStart))
                 section = Section::secondRoot;
             if (index == named) return accept(component, section, missing);
-            if (named < index && type_.isExtensible) refuse(Row::fieldRepeated, components[named]);
+            if (named < index && type_.isExtensible) refusePassed(named, missing);
 
             if (!component.isAddition && component.isMandatory) {
                 if (named > index && named != components.size()) refuse(Row::fieldOmitted, component);
@@ -186,9 +186,16 @@ private:
             if (endsGroup && component.groupEnd == groupEnd()) refuse(Row::groupFieldMissing, component);
             index = endsGroup ? component.groupEnd : index + 1;
         }
-        if (named < components.size() && type_.isExtensible) refuse(Row::fieldRepeated, components[named]);
+        if (named < components.size() && type_.isExtensible) refusePassed(named, missing);
         if (section == Section::firstRoot && !type_.isExtensible) refuseUnknown(input_.name);
         return acceptUnknown(missing);
+    }
+
+    // For a component that was read before, or whose group lacks a mandatory member.
+    [[noreturn, gnu::cold]] void refusePassed(std::uint32_t named, const Component* missing)
+    {
+        if (named < next_) refuse(Row::fieldRepeated, type_.firstPart[named]);
+        refuse(missing->groupEnd > named ? Row::groupFieldMissing : Row::mandatoryExtensionMissing, *missing);
     }
 
     const Component* accept(const Component& component, Section section, const Component* missing)
