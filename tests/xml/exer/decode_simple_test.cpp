@@ -84,6 +84,7 @@ TEST(ExerDecodeSimple, Reals)
     c.accept("rounded only once", basic, 7.038531e-26F, "7.038531e-26");
     c.accept("text stays as it is", basic, text("2.50"), "2.50");
     c.accept("zero loses its minus", decimal, text("0.0"), "-0.0");
+    c.accept("a plus", decimal, 0.5, "+.5");
     c.accept("a name for an infinity", modified, text("PLUS_INFINITY"), "INF");
     c.accept("either form: zero is a number", basic, MixedReal{}, "0");
     c.refuse<double>("no whole digits", basic, ".5", "0155E");
@@ -95,6 +96,8 @@ TEST(ExerDecodeSimple, Reals)
     c.refuse<double>("too many digits", basic, std::string(256, '1'), "0155E");
     c.refuse<float>("beyond a float", basic, "1E39", "0099E");
     c.refuse<char*>("an exponent", decimal, "1E2", "0242S");
+    c.refuse<double>("an infinity", decimal, "<PLUS-INFINITY/>", "0244S: Plus/minus");
+    c.refuse<MixedReal>("in either form", decimal.modifiedEncodings(), "INF", "0244S: Plus/minus");
     c.refuse<char*>("no number", decimal, "NaN", "0244S: Plus/minus");
     c.run();
 }

@@ -88,7 +88,8 @@ RealText readReal(const ValueFrame& frame, RealForm form)
             if (real.isElement) scanner.fail(Row::exerEmptyRealForbidden);
             break;
         case RealForm::decimal:
-            if (real.hasExponent) scanner.fail(Row::exerExponentForbidden);
+            // The encoder leaves a number its exponent rather than write hundreds of zeros.
+            if (real.hasExponent && frame.type.entry().kind == VYR_KIND_REAL_DECIMAL) scanner.fail(Row::exerExponentForbidden);
             if (isSpecial) scanner.fail(Row::exerDecimalSpecialValue);
             if (real.isZero && real.text.starts_with('-')) real.text.remove_prefix(1);
             break;
@@ -125,6 +126,7 @@ void readAsText(ValueFrame& frame, RealForm form)
 }
 
 bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }
+bool isDecimal(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_DECIMAL); }
 
 } // namespace
 } // namespace vyr::exer::decode
@@ -134,7 +136,9 @@ using namespace vyr::exer::decode;
 
 void _vyr_dex_real(VyrExerDecFrame* frame)
 {
-    if (!takesDefault(*frame)) readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
+    if (takesDefault(*frame)) return;
+    if (isDecimal(*frame)) return readAsNumber(*frame, RealForm::decimal); // no variant of its own
+    readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
 }
 
 void _vyr_dex_normal_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealForm::basic); }
@@ -143,7 +147,7 @@ void _vyr_dex_modified_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealF
 void _vyr_dex_char_real(VyrExerDecFrame* frame)
 {
     if (takesDefault(*frame)) return;
-    if (frame->type.info.is(VYR_EXER_DECIMAL)) return readAs(*frame, VYR_EXER_VARIANT_DECIMAL_CHAR_REAL);
+    if (isDecimal(*frame)) return readAs(*frame, VYR_EXER_VARIANT_DECIMAL_CHAR_REAL);
     readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_CHAR_REAL : VYR_EXER_VARIANT_CHAR_REAL);
 }
 
@@ -158,7 +162,8 @@ void _vyr_dex_mixed_real(VyrExerDecFrame* frame)
     ValueBuilder& builder = frame->decoder.builder;
     const TypePlan& type = *frame->type.plan;
     const Target target{builder, type, frame->place};
-    const std::string_view text = textFor(readReal(*frame, isModified(*frame) ? RealForm::modified : RealForm::basic));
+    const RealForm form = isDecimal(*frame) ? RealForm::decimal : isModified(*frame) ? RealForm::modified : RealForm::basic;
+    const std::string_view text = textFor(readReal(*frame, form));
     if (text == "0") return;
     store<void*>(target.at() + type.dataOffset, builder.copyOf(asOctets(text), 1));
     storeUnsigned(builder.world, target.at(), type.lengthWidth, 1);
