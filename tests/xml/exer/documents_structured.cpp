@@ -73,6 +73,11 @@ void lists(Documents& d)
              "0238S: Whitespaces are not allowed in LIST value encoding; check element #2");
     d.refuse("an empty word", words, d.texts({""}), "0237S");
     d.add("identifiers", t.sequenceOf(t.boolean()).list(), d.list<std::uint8_t>({1, 0}), "<V>true false</V>");
+    d.add("named bits of which none is set", t.sequenceOf(t.bitString().names({{"a", 0}})).list(),
+          d.list<OctetString>({{1, pointingTo<std::uint8_t>("\x80").elements}, {1, pointingTo<std::uint8_t>("\x7F").elements}}),
+          "<V>1 0</V>");
+    const Type five = either<int, const char*>(t, number.defaultForEmpty(5), t.utf8String()).useUnion();
+    d.add("no default for what can't be empty", t.sequenceOf(five).list(), d.list({firstOf<int, const char*>(5)}), "<V>5</V>");
     d.refuse("an element", t.sequenceOf(t.real()).list(), d.list({1.5, -HUGE_VAL}), "0175E");
     d.refuse("stored XML", t.sequenceOf(t.any()).list(), d.list({pointingTo<std::uint8_t>("<x/>")}), "0175E");
     d.refuse("a count without elements", numbers, Counted<int>{2, nullptr}, VYR_RC_NULL_IN_INPUT, "0011S");
@@ -248,6 +253,13 @@ struct MixedXml
     int b;
 };
 
+struct MixedFlags
+{
+    Counted<Text> texts;
+    bool one;
+    Counted<bool> more;
+};
+
 struct OrderedItems
 {
     Counted<std::int8_t> order;
@@ -294,6 +306,12 @@ void embeddedAndOrdered(Documents& d)
     d.add("a text after stored XML", mixedXml,
           MixedXml{d.texts({"x", "y", "z"}), {0, 4, pointingTo<std::uint8_t>("<k/>").elements}, 3}, "<M>x<k/>y<b>3</b>z</M>");
 
+    const Type flags = t.sequence<MixedFlags>(
+        "M", {t.field("texts", texts, &MixedFlags::texts), t.field("one", t.boolean().untagged(), &MixedFlags::one),
+              t.field("more", t.sequenceOf(t.boolean()).untagged(), &MixedFlags::more)});
+    d.add("a text after an identifier", flags.embedValues(),
+          MixedFlags{d.texts({"w", "x", "y", "z"}), true, d.list({false, true})}, "<M>w<true/>x<false/>y<true/>z</M>");
+
     const Type order = t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}}));
     const Type ordered =
         t.sequence<Ordered>("O", {t.field("order", order, &Ordered::order), t.field("id", number.attribute(), &Ordered::id),
@@ -308,10 +326,12 @@ void embeddedAndOrdered(Documents& d)
     d.refuse("one is unknown", ordered, Ordered{d.list({9}), 7, 2}, "0239S");
 
     const Type renumbered =
-        t.sequence<Ordered>("O", {t.field("order", t.sequenceOf(t.enumerated({{"b", 3}, {"a", 8}})), &Ordered::order),
-                                  t.field("a", number, &Ordered::a), t.field("b", number, &Ordered::b).optional()})
+        t.sequence<Ordered>("O", {t.field("order", t.sequenceOf(t.enumerated({{"b", -1}, {"a", 8}})), &Ordered::order),
+                                  t.field("id", number.attribute(), &Ordered::id), t.field("a", number, &Ordered::a),
+                                  t.field("b", number, &Ordered::b).optional()})
             .useOrder();
-    d.add("enumerators with numbers of their own", renumbered, Ordered{d.list({3, 8}), 0, 2, one}, "<O><b>1</b><a>2</a></O>");
+    d.add("enumerators with numbers of their own", renumbered, Ordered{d.list({-1, 8}), 7, 2, one},
+          R"(<O id="7"><b>1</b><a>2</a></O>)");
 
     const Type small = t.sequenceOf(t.enumerated({{"a", -2}, {"items", 1}}));
     const Type items =

@@ -46,7 +46,8 @@ void writeBitString(const ValueFrame& frame, Item bits)
     const Info info = frame.info();
     if (frame.type.entry->index != 0) {
         bits.count = static_cast<std::size_t>(significantBits(bits.data, bits.count));
-        if (bits.count == 0 && info.extra().defaultForEmpty) return out.put('0'); // no names would mean the default
+        // Without a digit it would be no item of a LIST, or mean the default.
+        if (bits.count == 0 && (frame.stands(inList) || info.extra().defaultForEmpty)) return out.put('0');
         if (!frame.stands(inList) && info.namesAreText() && writeNamesOfBits(frame, bits)) return;
     }
     if (!mayBreakLines(frame) || frame.stands(inAttribute | inList) || info.is(VYR_EXER_MODIFIED_ENCODINGS))

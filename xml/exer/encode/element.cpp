@@ -95,7 +95,7 @@ bool writeAnyElement(ValueFrame& frame, bool startsLine)
 
     EmbeddedValues* const embedded = hasElement ? std::exchange(frame.embedded, nullptr) : nullptr;
     if (frame.name.empty())
-        writeInside(frame, !isStored && omitsContent(frame));
+        writeInside(frame, !isStored && !frame.stands(inList) && omitsContent(frame)); // an item of a LIST can't be empty
     else if (frame.type.isDeferred)
         writeInside(frame, false);
     else

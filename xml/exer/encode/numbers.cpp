@@ -61,8 +61,8 @@ void writeIdentifier(const ValueFrame& frame, std::string_view identifier)
     XmlWriter& out = frame.encoder.out;
     if (frame.info().namesAreText() || frame.stands(inAttribute | inList)) return writeText(frame, identifier);
     const bool keepsLine = out.isCompact() || (frame.stands(inMixedContent) && frame.name.empty());
-    if (keepsLine) return out.emptyTag(identifier);
-    out.putEmptyElement(identifier, frame.endTagLength());
+    keepsLine ? out.emptyTag(identifier) : out.putEmptyElement(identifier, frame.endTagLength());
+    if (frame.embedded) writeNextText(*frame.embedded);
 }
 
 void writeBoolean(const ValueFrame& frame)

@@ -83,10 +83,14 @@ public:
     {
         const std::uint64_t value = take(0, [](const ValueFrame& frame) { return numberIn(*frame.type.plan, frame.at); });
         if (!values_) return std::min<std::uint64_t>(value, UINT32_MAX) + leadingComponents(ordered);
-        const std::span<const std::uint32_t> values{values_->orderValues,
-                                                    std::min<std::size_t>(values_->count, ordered.components.size())};
-        const auto found = std::ranges::find(values, static_cast<std::uint32_t>(value));
-        return found == values.end() ? UINT64_MAX : static_cast<std::uint64_t>(found - values.begin());
+        const std::size_t count = std::min<std::size_t>(values_->count, ordered.components.size());
+        for (std::size_t index = leadingComponents(ordered); index < count; ++index) {
+            // No enumerator names an attribute or the holder of unknown additions, whatever number the table has for them.
+            const Component& component = ordered.components[index];
+            if (component.plan->holdsUnknown || component.type->info.is(VYR_EXER_ATTRIBUTE, VYR_EXER_ANY_ATTRIBUTES)) continue;
+            if (values_->orderValues[index] == static_cast<std::uint32_t>(value)) return index;
+        }
+        return UINT64_MAX;
     }
 
 private:
