@@ -1,6 +1,8 @@
 #include "memory_manager/compression.hpp"
 
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
 #include "memory_manager/calls.hpp"
 #include "memory_manager/failures.hpp"
@@ -35,12 +37,15 @@ unsigned char* writeNumber(unsigned char* end, std::uint32_t number)
     return end;
 }
 
+// A hook may decode something. The decoding length is that of the running decode, which has not read it yet.
 int run(VyrGlobal& world, VyrCompressHook hook, std::span<unsigned char> output, std::uint32_t& length, Octets input)
 {
+    const auto lengths = std::pair{world.decLength, world.reportedLength};
     length = static_cast<std::uint32_t>(output.size());
     std::uintptr_t& information = world.block->compressHooks.information;
     const int code = hook(&world, output.data(), &length, input.data(), static_cast<std::uint32_t>(input.size()),
                           information ? &information : nullptr);
+    std::tie(world.decLength, world.reportedLength) = lengths;
     return code == 0 && length > output.size() ? damagedData : code;
 }
 

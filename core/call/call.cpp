@@ -8,6 +8,7 @@
 #include "core/base/undo.hpp"
 #include "core/memory/manager.hpp"
 #include "core/messages/format.hpp"
+#include "core/messages/keep_message.hpp"
 #include "platform/fault_trap.hpp"
 #include "vyr/link.h"
 
@@ -182,6 +183,7 @@ int reportOutOfMemory(Call& call)
 int cleanUpAfter(int code, Call& call, Step cleanUp)
 {
     call.code = failed(call, code).code;
+    const KeepMessage message{call.world};
     auto end = [](Call& failing) { failing.end(); };
     const bool undone = !run(call, cleanUp).failed;
     const bool ended = !run(call, Step{end}).failed;

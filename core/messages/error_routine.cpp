@@ -1,8 +1,10 @@
 #include <span>
 
 #include "core/base/access.hpp"
+#include "core/base/call_report.hpp"
 #include "core/base/errors.hpp"
 #include "core/messages/format.hpp"
+#include "core/messages/keep_message.hpp"
 #include "vyr/debug.h"
 #include "vyr/flags.h"
 #include "vyr/print.h"
@@ -14,6 +16,7 @@ namespace {
 void tellHookObject(VyrGlobal& world, Row row, const void* detail)
 {
     if (!world.errorHookObject) return;
+    const KeepReport report{world};
     if (const auto hook = load<VyrErrorRoutine>(world.errorHookObject)) hook(&world, static_cast<int>(row), detail);
 }
 
@@ -51,11 +54,17 @@ void keepFirstCode(VyrGlobal& world, int code)
 
 void announce(VyrGlobal& world, Row row, const char* text)
 {
-    if (world.internalFlags & VYR_IF_PRINT_ERRORS) vyrPrint(&world, "%s", text);
+    if (world.internalFlags & VYR_IF_PRINT_ERRORS) {
+        const KeepMessage message{world};
+        vyrPrint(&world, "%s", message.safe(text));
+    }
     keepFirstCode(world, codeOf(row));
     if (!world.block) return;
     world.block->lastMessage = static_cast<std::uint32_t>(row);
-    if (world.block->errorHook) world.block->errorHook(&world);
+    if (!world.block->errorHook) return;
+    const KeepReport report{world};
+    const KeepMessage message{world};
+    world.block->errorHook(&world);
 }
 
 // Whether a call continues after a message: a BER decode that prints its messages reports as many as it can.

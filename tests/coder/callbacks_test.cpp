@@ -239,6 +239,69 @@ TEST_P(Callbacks, leaveNothingOfARefusedValue)
     }
 }
 
+// A print routine that logs a message may first make a call that fails, and so may an allocator in the clean-up.
+TEST_P(Callbacks, leaveACallItsMessage)
+{
+    static std::string printed;
+    const auto printLater = [](VyrGlobal* world, const char* format, std::va_list arguments) {
+        act(world);
+        char text[2000];
+        std::vsnprintf(text, sizeof text, format, arguments);
+        printed += text;
+        return 0;
+    };
+    const auto actAndRelease = [](VyrGlobal* world, void* block) { act(world), release(world, block); };
+    for (const std::size_t nameLength : {5, 250}) { // short and long messages lie in different places
+        TableBuilder t;
+        const std::string name(nameLength, 'n');
+        const Type id = t.integer().constrained(userConstraint([](VyrGlobal*, const void*, void**) { return 1; }));
+        t.flags(VYR_TABLE_CONSTRAINTS);
+        t.pdu(t.sequence<Inner>(name, {t.field("text", t.ia5String(), &Inner::text), t.field(name, id, &Inner::number)}));
+        t.pdu(t.boolean().as<bool>());
+        World world(t, linkOf(rules(), t), vyrLinkConstraint);
+        vyrSetEncodingFlags(&world, rules().flags | NOCONSTRAIN);
+        const Octets encoding = world.encode(rules().number, small);
+        vyrSetUserMallocFreeRealloc(&world, allocate, actAndRelease, nullptr);
+        vyrSetUserVprint(&world, stdout, printLater);
+        vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
+        world.decode<Inner>(rules().number, encoding);
+        const std::string expected = world.message();
+        EXPECT_GT(expected.size(), 2 * nameLength);
+        printed.clear();
+        action = decodeCutOff;
+        world.decode<Inner>(rules().number, encoding);
+        action = nullptr;
+        EXPECT_EQ(vyrGetErrMsg(&world), expected);
+        EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
+    }
+}
+
+TEST_P(Callbacks, thatExpandAnEncodingMayDecode)
+{
+    const auto copy = [](VyrGlobal* world, unsigned char* output, std::uint32_t* outputLength, const unsigned char* input,
+                         std::uint32_t inputLength, std::uintptr_t*) {
+        act(world);
+        std::memcpy(output, input, *outputLength = inputLength);
+        return 0;
+    };
+    World world(types, linkOf(rules(), types));
+    vyrSetCompressDecompressFunctions(&world, copy, copy);
+    vyrSetEncodingFlags(&world, rules().flags | COMPRESS);
+    const Octets encoding = world.encode(rules().number, message);
+    Octets other = world.encode(rules().number, small, 2);
+    vyrSetDecodingFlags(&world, COMPRESS | RESTRAIN);
+    vyrSetDecodingLength(&world, 1000);
+    action = [&](VyrGlobal* own) {
+        VyrBuf input{static_cast<std::uint32_t>(other.size()), other.data()};
+        int pdu = 2;
+        void* value = nullptr;
+        vyrSetDecodingLength(own, 100);
+        EXPECT_EQ(vyrDecode(own, &pdu, &input, &value), 0) << vyrGetErrMsg(own);
+        vyrFreePDU(own, pdu, value);
+    };
+    EXPECT_EQ(decode(world, encoding), 0) << world.message();
+}
+
 // A duplicate gets the program's settings, not what the running call makes of them.
 TEST_P(Callbacks, mayEncodeOnADuplicate)
 {
@@ -400,8 +463,8 @@ TEST(UserEncodingFunctions, mayEncodeOrThrow)
     {
         Contained<One> one;
     };
-    const int holder = t.requirePdu(
-        t.sequence<Holder>("Holder", {t.field("one", t.containing(t.octetString(), one, VYR_XER), &Holder::one)}));
+    const int holder =
+        t.requirePdu(t.sequence<Holder>("Holder", {t.field("one", t.containing(t.octetString(), one, VYR_XER), &Holder::one)}));
     World world(t, linkOf(rulesNamed("XER"), t));
     static const VyrRoutine functions[] = {nullptr, reinterpret_cast<VyrRoutine>(writeNumber)};
     vyrInitUserFunctions(&world, functions);
