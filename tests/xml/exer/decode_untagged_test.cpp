@@ -72,6 +72,72 @@ TEST_P(ExerDecodeUntagged, AnExtensibleValueLeavesTheElementsOfOthers)
     c.run();
 }
 
+// Each of the values that share an element may have additions, at a place of its own.
+TEST_P(ExerDecodeUntagged, AnExtensionComesWhereAnyOfTheValuesMayHaveOne)
+{
+    using Inner = Pair<int, int*>;
+    using Outer = Pair<Inner, int*>;
+    const Type inner = t.sequence<Inner>(
+        "I", {t.more(), t.more(), t.field("x", number, &Inner::a), t.field("y", number, &Inner::b).optional()});
+    for (const Type& outer : {t.sequence<Outer>("O"), t.set<Outer>("T")}) {
+        outer.fields(
+            {t.field("a", inner.untagged(), &Outer::a), t.more(), t.more(), t.field("b", number, &Outer::b).optional()});
+        c.accept("behind the inner value", outer, Outer{{1}}, "<x>1</x><new/>");
+        c.accept("on both sides of it", outer, Outer{{1, c.keep(2)}, c.keep(3)}, "<new/><x>1</x><y>2</y><new/><b>3</b>");
+        c.accept("two levels up", pair<Outer, int>(t, outer.untagged(), number.xmlName("c")).with(VYR_TYPE_EXTENSIBLE),
+                 Pair<Outer, int>{{{1}}, 2}, "<x>1</x><new/><c>2</c><new/>");
+        c.refuse<Outer>("not within it", outer, "<x>1</x><new/><y>2</y>", "");
+    }
+    c.accept("before the next item", t.sequenceOf(inner.untagged()), c.list<Inner>({{1}, {2}}), "<x>1</x><new/><x>2</x>");
+    c.refuse<Pair<Inner, int>>("no value may have one there", pair<Inner, int>(t, inner.untagged(), number),
+                               "<x>1</x><new/><b>2</b>", "'new'");
+    c.run();
+}
+
+TEST_P(ExerDecodeUntagged, OnlyTheInnerValueMayBeExtensible)
+{
+    struct One
+    {
+        int x;
+    };
+    using Choice = Either<int, int>;
+    const Type atStart = t.sequence<One>("B", {t.more(), t.more(), t.field("x", number, &One::x)}).untagged();
+    const Type atEnd = t.sequence<One>("E", {t.field("x", number, &One::x), t.more()}).untagged();
+    const Type anywhere = t.set<One>("A", {t.field("x", number, &One::x), t.more()}).untagged();
+    const Type choice =
+        t.choice<Choice>("C", {t.field("x", number, &Choice::x), t.field("y", number, &Choice::y), t.more()}).untagged();
+    const Pair<One, int> value{{1}, 2};
+    c.accept("at its beginning", pair<One, int>(t, atStart, number), value, "<new/><x>1</x><b>2</b>");
+    for (const Type& inner : {atEnd, anywhere}) {
+        c.accept("at its end", pair<One, int>(t, inner, number), value, "<x>1</x><new/><new/> <b>2</b>");
+        c.accept("at the end of all", pair<int, One>(t, number, inner), Pair<int, One>{2, {1}}, "<a>2</a><x>1</x><new/>");
+        c.accept("items", t.sequenceOf(inner), c.list<One>({{1}, {2}}), "<x>1</x><new/><x>2</x><new/>");
+    }
+    c.accept("an alternative", pair<Choice, int>(t, choice, number), Pair<Choice, int>{{}, 2}, "<new/><b>2</b>");
+
+    using Optional = Pair<Choice, int*>;
+    const Type optional =
+        t.sequence<Optional>("P", {t.field("a", choice, &Optional::a), t.field("b", number, &Optional::b).optional()});
+    c.refuse<Optional>("no component is one", optional, "<b>2</b>", "'b'");
+
+    const Type color = t.enumerated({{"red", 0}}, {{"green", 9}}).untagged();
+    c.accept("an identifier behind it", pair<One, int>(t, atEnd, color.as<int>()), Pair<One, int>{{1}, INT32_MAX},
+             "<x>1</x><blue/>");
+    c.run();
+}
+
+// Another alternative may know the element.
+TEST_P(ExerDecodeUntagged, AnAttemptTakesNoExtensions)
+{
+    using First = Pair<int, int*>;
+    const Type second = t.sequence<Two>("S", {t.field("x", number, &Two::a), t.field("z", number, &Two::b)}).untagged();
+    const Type first = t.sequence<First>("F", {t.more(), t.more(), t.field("x", number, &First::a),
+                                               t.field("y", number, &First::b).optional()})
+                           .untagged();
+    c.accept("the second", either<First, Two>(t, first, second), secondOf<First>(Two{1, 2}), "<x>1</x><z>2</z>");
+    c.run();
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
 {
     using Inner = Pair<int, int*>;

@@ -1,5 +1,7 @@
 #include "xml/exer/decode/match.hpp"
 
+#include <algorithm>
+
 #include "core/call/call.hpp"
 #include "core/table/types.hpp"
 #include "xml/text/type_names.hpp"
@@ -59,10 +61,7 @@ public:
     }
 
 private:
-    static bool isInOrder(const Type& type)
-    {
-        return type.plan->family == Family::structure && type.entry().kind != VYR_KIND_SET && type.orderIndex == none;
-    }
+    static bool isInOrder(const Type& type) { return type.plan->family == Family::structure && type.isInOrder(); }
 
     bool inComponents(const Type& type, const Path& path, std::size_t first = 0, std::size_t excluded = none) const
     {
@@ -108,6 +107,29 @@ private:
     const bool takesWildcards_;
 };
 
+// What an element is that only newer versions know, and that comes when one component of a structure is the next.
+enum class Unknown : std::uint8_t
+{
+    mismatch,
+    part, // of the structure
+    behind
+};
+
+Unknown unknownAt(const Type& type, std::size_t next)
+{
+    const auto takesIt = [](const Component& one) { return !one.isNamed && one.isRequired && mayBeginWithUnknown(*one.type); };
+    const bool isExtensible = type.plan->isExtensible;
+    if (!type.isInOrder())
+        return isExtensible || std::ranges::any_of(type.components(), takesIt) ? Unknown::part : Unknown::behind;
+
+    const std::size_t insertionPoint = isExtensible ? type.insertionPoint() : none;
+    for (; next < type.components().size() && next != insertionPoint; ++next) {
+        const Component& component = type.firstComponent[next];
+        if (component.isRequired && type.takesElements(next)) return takesIt(component) ? Unknown::part : Unknown::mismatch;
+    }
+    return next == insertionPoint ? Unknown::part : Unknown::behind;
+}
+
 } // namespace
 
 bool unnamedBeginsWith(const Decoder& decoder, const Type& type, const xml::Name& name)
@@ -134,6 +156,32 @@ bool isKnownAround(const ValueFrame& frame, const xml::Name& name)
                 ? Search{frame.decoder, name}.behind(type, around->part) || hasElementNamed(frame.decoder, type, name)
                 : contentBeginsWith(frame.decoder, type, name))
             return true;
+    }
+    return false;
+}
+
+// Only looks into what a value must have, so it ends for recursive types.
+bool mayBeginWithUnknown(const Type& type)
+{
+    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return false;
+    switch (type.plan->family) {
+        case Family::enumerated:
+        case Family::choice: return type.plan->isExtensible;
+        case Family::structure: return unknownAt(type, 0) == Unknown::part;
+        default: return false;
+    }
+}
+
+bool mayEndBeforeUnknown(const ValueFrame& frame)
+{
+    const bool mayEndWithIt = unknownAt(frame.type, frame.type.components().size()) == Unknown::part;
+    for (const ValueFrame* around = frame.around; around; around = around->around) {
+        const Type& type = around->type;
+        const bool isNextItems = type.element && !(mayEndWithIt && type.element == &frame.type);
+        if (isNextItems && mayBeginWithUnknown(*type.element)) return true;
+        if (type.plan->family != Family::structure) continue;
+        const Unknown answer = unknownAt(type, around->part + 1);
+        if (answer != Unknown::behind) return answer == Unknown::part;
     }
     return false;
 }

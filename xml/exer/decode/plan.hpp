@@ -1,6 +1,7 @@
 // The E-XER decoder's part of the plan: each type with its routine, its encoding instructions and its names.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <string_view>
@@ -24,6 +25,12 @@ struct Type
 
     // Whether a child element may belong to the component: it is no attribute, and no list that the decoder fills itself.
     bool takesElements(std::size_t index) const;
+
+    // Whether the elements of a structure come in the order of its components.
+    bool isInOrder() const { return plan->entry->kind != VYR_KIND_SET && orderIndex == none; }
+
+    // Of an extensible SEQUENCE: the component before which newer versions put theirs.
+    std::size_t insertionPoint() const;
 
     Routine read;
     const TypePlan* plan;
@@ -57,6 +64,16 @@ inline std::span<const Component> Type::components() const { return {firstCompon
 inline bool Type::takesElements(std::size_t index) const
 {
     return firstComponent[index].isElement && index != embeddedIndex && index != orderIndex;
+}
+
+// Components that aren't elements may stand anywhere.
+inline std::size_t Type::insertionPoint() const
+{
+    const VyrExerSequenceInfo* const sequence = info.sequenceInfo();
+    if (!sequence || !sequence->positions || sequence->positions[0].insertionPoint == none) return plan->componentCount;
+    std::size_t point = sequence->positions[0].insertionPoint;
+    while (point < plan->componentCount && !takesElements(point)) ++point;
+    return std::min<std::size_t>(point, plan->componentCount);
 }
 
 struct Types

@@ -8,14 +8,10 @@ namespace {
 class SequenceReader : Structure
 {
 public:
-    explicit SequenceReader(ValueFrame& frame) : Structure{frame}, insertionPoint_{components_.size()}
+    explicit SequenceReader(ValueFrame& frame) : Structure{frame}, insertionPoint_{type_.insertionPoint()}
     {
         const VyrExerSequenceInfo* const info = type_.info.sequenceInfo();
-        if (!info || !info->positions) return;
-        const VyrExerPosition& first = info->positions[0];
-        if (first.insertionPoint != none) insertionPoint_ = std::min<std::size_t>(first.insertionPoint, components_.size());
-        while (insertionPoint_ < components_.size() && !type_.takesElements(insertionPoint_)) ++insertionPoint_;
-        if (!(first.flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
+        if (info && info->positions && !(info->positions[0].flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
     }
 
     void read()
@@ -24,7 +20,11 @@ public:
             readChildren();
         else
             next_ = components_.size();
-        if (ownsContent() && !frame_.has(isGuessed)) readToEndTag();
+        if (ownsContent()) {
+            if (!frame_.has(isGuessed)) readToEndTag();
+        } else if (!type_.hasElement && insertionPoint_ == components_.size()) {
+            passLastExtensions();
+        }
         finish();
     }
 
@@ -86,7 +86,7 @@ private:
     // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
-        if (const std::size_t index = findForIdentifier(insertionPoint_); index != none) {
+        if (const std::size_t index = findForUnknown(insertionPoint_); index != none) {
             readComponent(index);
             next_ = index + 1;
             return true;
@@ -100,7 +100,10 @@ private:
             return true;
         }
 
-        if (next_ > insertionPoint_) refuseChild();
+        if (next_ > insertionPoint_) { // only a value around this one can have an extension here
+            if (!isInAttempt() && mayEndBeforeUnknown(frame_)) return false;
+            refuseChild();
+        }
         for (; next_ < insertionPoint_; ++next_) {
             if (!isMissing(next_) || !type_.takesElements(next_)) continue;
             if (!components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY)) refuseChild();

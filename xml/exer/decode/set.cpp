@@ -13,6 +13,7 @@ public:
     void read()
     {
         if (begin()) readChildren();
+        if (!type_.hasElement) passLastExtensions();
         if (ownsContent() && skipsUnknown()) {
             if (!isAtChild() && scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
             skipChildren();
@@ -29,7 +30,7 @@ private:
 
         while (remaining != 0 && isAtChild()) {
             std::size_t index = find(scanner_.tag().name);
-            if (index == none && !type_.plan->isExtensible) index = findForIdentifier(components_.size());
+            if (index == none && !type_.plan->isExtensible) index = findForUnknown(components_.size());
             if (index == none) [[unlikely]] {
                 if (!passUnmatched()) return;
                 continue;

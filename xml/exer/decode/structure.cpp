@@ -141,19 +141,30 @@ void Structure::skipChildren()
     for (; scanner_.isStartTag(); skipChild()) refuseKnown();
 }
 
-std::size_t Structure::findForIdentifier(std::size_t end) const
+std::size_t Structure::findForUnknown(std::size_t end) const
 {
     if (skipsUnknown()) return none;
-    std::size_t index = 0;
-    while (index < end && (!isMissing(index) || !type_.takesElements(index))) ++index;
-    if (index == end || components_[index].isNamed) return none;
-    const TypePlan& type = *components_[index].type->plan;
-    return type.family == Family::enumerated && type.isExtensible && !isAtOthersElement() ? index : none;
+    for (std::size_t index = 0; index < end; ++index) {
+        if (!isMissing(index) || !type_.takesElements(index)) continue;
+        const Component& component = components_[index];
+        const bool isIdentifier = component.type->plan->family == Family::enumerated;
+        if (!component.isNamed && (isIdentifier || !isInAttempt()) && mayBeginWithUnknown(*component.type))
+            return isAtOthersElement() || isKnown() ? none : index;
+        if (type_.isInOrder() && !component.type->info.has(VYR_EXER_MAY_BE_EMPTY)) break;
+    }
+    return none;
+}
+
+void Structure::passLastExtensions()
+{
+    if (!type_.plan->isExtensible || skipsUnknown() || isInAttempt()) return;
+    scanner_.skipSpace();
+    while (scanner_.isStartTag() && !mayEndBeforeUnknown(frame_) && !isAtOthersElement() && !isKnown()) passUnknown();
 }
 
 void Structure::refuseKnown()
 {
-    if (!frame_.has(isGuessed) && hasElementNamed(decoder_, type_, scanner_.tag().name)) refuseChild();
+    if (!frame_.has(isGuessed) && isKnown()) refuseChild();
 }
 
 void Structure::refuseChild()

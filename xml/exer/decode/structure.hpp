@@ -51,12 +51,15 @@ protected:
         return !type_.hasElement && (isKnownAround(frame_, scanner_.tag().name) || isOfOlderVersion());
     }
 
-    // For an element that matches no component: the UNTAGGED ENUMERATED that has to come next takes it for an identifier of a
-    // newer version, unless a component of that version may stand there, which is the case from the end on,
-    // and everywhere with VYR_SKIP_UNKNOWN_XML.
-    std::size_t findForIdentifier(std::size_t end) const;
+    // For an element that matches no component: the UNTAGGED one that has to come next may begin with what only newer versions
+    // know. From the end on it is an extension of this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
+    std::size_t findForUnknown(std::size_t end) const;
+
+    // Behind the last component of an UNTAGGED value: passes the extensions that no value around it may have there.
+    void passLastExtensions();
 
     // An element of a component that comes too late, or again, is no unknown extension.
+    bool isKnown() const { return hasElementNamed(decoder_, type_, scanner_.tag().name); }
     void refuseKnown();
 
     // The pending element is an unknown extension: keeps or drops it.
@@ -73,6 +76,9 @@ protected:
     bool isMissing(std::size_t index) const;
     bool hasAllMandatory() const;
     bool isOfOlderVersion() const;
+
+    // The candidates of an attempt are told apart by the elements that they know.
+    bool isInAttempt() const { return BlockLog::active(decoder_.world) != nullptr; }
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // Whether everything up to the end tag belongs to this value.
