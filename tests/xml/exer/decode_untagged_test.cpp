@@ -121,6 +121,9 @@ TEST_P(ExerDecodeUntagged, OnlyTheInnerValueMayBeExtensible)
     c.refuse<Optional>("no component is one", optional, "<b>2</b>", "'b'");
 
     const Type color = t.enumerated({{"red", 0}}, {{"green", 9}}).untagged();
+    const Type growing = t.sequence<Pair<One, int*>>(
+        "G", {t.field("a", atEnd, &Pair<One, int*>::a), t.field("b", number, &Pair<One, int*>::b).optional(), t.more()});
+    c.accept("or both, and something between", growing, Pair<One, int*>{{1}, c.keep(2)}, "<x>1</x><new/><b>2</b><new/>");
     c.accept("an identifier behind it", pair<One, int>(t, atEnd, color.as<int>()), Pair<One, int>{{1}, INT32_MAX},
              "<x>1</x><blue/>");
     c.run();

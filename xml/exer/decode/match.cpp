@@ -1,6 +1,6 @@
 #include "xml/exer/decode/match.hpp"
 
-#include <algorithm>
+#include <optional>
 
 #include "core/call/call.hpp"
 #include "core/table/types.hpp"
@@ -107,27 +107,26 @@ private:
     const bool takesWildcards_;
 };
 
-// What an element is that only newer versions know, and that comes when one component of a structure is the next.
-enum class Unknown : std::uint8_t
+// One that comes when a component of the structure is the next. nullopt: it is behind the structure.
+std::optional<Unknown> unknownAt(const Type& type, std::size_t next)
 {
-    mismatch,
-    part, // of the structure
-    behind
-};
-
-Unknown unknownAt(const Type& type, std::size_t next)
-{
-    const auto takesIt = [](const Component& one) { return !one.isNamed && one.isRequired && mayBeginWithUnknown(*one.type); };
+    const Unknown extension = type.holder ? Unknown::kept : Unknown::dropped;
     const bool isExtensible = type.plan->isExtensible;
-    if (!type.isInOrder())
-        return isExtensible || std::ranges::any_of(type.components(), takesIt) ? Unknown::part : Unknown::behind;
+    if (!type.isInOrder()) {
+        if (isExtensible) return extension;
+        for (const Component& component : type.components())
+            if (component.isRequired && !component.isNamed)
+                if (const Unknown first = unknownIn(*component.type); first != Unknown::refused) return first;
+        return std::nullopt;
+    }
 
     const std::size_t insertionPoint = isExtensible ? type.insertionPoint() : none;
     for (; next < type.components().size() && next != insertionPoint; ++next) {
         const Component& component = type.firstComponent[next];
-        if (component.isRequired && type.takesElements(next)) return takesIt(component) ? Unknown::part : Unknown::mismatch;
+        if (component.isRequired && type.takesElements(next))
+            return component.isNamed ? Unknown::refused : unknownIn(*component.type);
     }
-    return next == insertionPoint ? Unknown::part : Unknown::behind;
+    return next == insertionPoint ? std::optional{extension} : std::nullopt;
 }
 
 } // namespace
@@ -161,29 +160,26 @@ bool isKnownAround(const ValueFrame& frame, const xml::Name& name)
 }
 
 // Only looks into what a value must have, so it ends for recursive types.
-bool mayBeginWithUnknown(const Type& type)
+Unknown unknownIn(const Type& type)
 {
-    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return false;
+    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
     switch (type.plan->family) {
         case Family::enumerated:
-        case Family::choice: return type.plan->isExtensible;
-        case Family::structure: return unknownAt(type, 0) == Unknown::part;
-        default: return false;
+        case Family::choice: return type.plan->isExtensible ? Unknown::kept : Unknown::refused;
+        case Family::structure: return unknownAt(type, 0).value_or(Unknown::refused);
+        default: return Unknown::refused;
     }
 }
 
-bool mayEndBeforeUnknown(const ValueFrame& frame)
+Unknown unknownAround(const ValueFrame& frame)
 {
-    const bool mayEndWithIt = unknownAt(frame.type, frame.type.components().size()) == Unknown::part;
     for (const ValueFrame* around = frame.around; around; around = around->around) {
         const Type& type = around->type;
-        const bool isNextItems = type.element && !(mayEndWithIt && type.element == &frame.type);
-        if (isNextItems && mayBeginWithUnknown(*type.element)) return true;
+        if (type.element && type.hasElement) return unknownIn(*type.element); // begins the next item
         if (type.plan->family != Family::structure) continue;
-        const Unknown answer = unknownAt(type, around->part + 1);
-        if (answer != Unknown::behind) return answer == Unknown::part;
+        if (const std::optional<Unknown> answer = unknownAt(type, around->part + 1)) return *answer;
     }
-    return false;
+    return Unknown::refused;
 }
 
 std::string_view itemNameOf(const Decoder& decoder, const Type& list)

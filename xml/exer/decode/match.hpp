@@ -26,11 +26,19 @@ bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& 
 // Whether the element can come next in, or has the name of a component of, a value around an UNTAGGED one.
 bool isKnownAround(const ValueFrame& frame, const xml::Name& name);
 
-// Whether a value may begin with an element that only newer versions know: an extension, alternative or identifier.
-bool mayBeginWithUnknown(const Type& type);
+// What becomes of an element that only newer versions know.
+enum class Unknown : std::uint8_t
+{
+    refused,
+    dropped, // an extension
+    kept     // as an extension, an alternative or an identifier
+};
 
-// Whether such an element may belong to a value around an UNTAGGED one that ends before it.
-bool mayEndBeforeUnknown(const ValueFrame& frame);
+// When a value begins with it.
+Unknown unknownIn(const Type& type);
+
+// When an UNTAGGED value ends before it.
+Unknown unknownAround(const ValueFrame& frame);
 
 // What the elements of a list's items are called. The application may have a name of its own for a type.
 std::string_view itemNameOf(const Decoder& decoder, const Type& list);

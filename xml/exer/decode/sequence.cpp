@@ -101,7 +101,7 @@ private:
         }
 
         if (next_ > insertionPoint_) { // only a value around this one can have an extension here
-            if (!isInAttempt() && mayEndBeforeUnknown(frame_)) return false;
+            if (!isInAttempt() && unknownAround(frame_) != Unknown::refused) return false;
             refuseChild();
         }
         for (; next_ < insertionPoint_; ++next_) {

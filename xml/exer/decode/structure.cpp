@@ -148,7 +148,7 @@ std::size_t Structure::findForUnknown(std::size_t end) const
         if (!isMissing(index) || !type_.takesElements(index)) continue;
         const Component& component = components_[index];
         const bool isIdentifier = component.type->plan->family == Family::enumerated;
-        if (!component.isNamed && (isIdentifier || !isInAttempt()) && mayBeginWithUnknown(*component.type))
+        if (!component.isNamed && (isIdentifier || !isInAttempt()) && unknownIn(*component.type) != Unknown::refused)
             return isAtOthersElement() || isKnown() ? none : index;
         if (type_.isInOrder() && !component.type->info.has(VYR_EXER_MAY_BE_EMPTY)) break;
     }
@@ -159,7 +159,7 @@ void Structure::passLastExtensions()
 {
     if (!type_.plan->isExtensible || skipsUnknown() || isInAttempt()) return;
     scanner_.skipSpace();
-    while (scanner_.isStartTag() && !mayEndBeforeUnknown(frame_) && !isAtOthersElement() && !isKnown()) passUnknown();
+    while (scanner_.isStartTag() && unknownAround(frame_) != Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
 }
 
 void Structure::refuseKnown()

@@ -55,7 +55,7 @@ protected:
     // know. From the end on it is an extension of this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
     std::size_t findForUnknown(std::size_t end) const;
 
-    // Behind the last component of an UNTAGGED value: passes the extensions that no value around it may have there.
+    // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
     void passLastExtensions();
 
     // An element of a component that comes too late, or again, is no unknown extension.
