@@ -197,6 +197,12 @@ TEST_F(ExerCall, AnOrderNeedNotNameADefaultThatTheDecoderFilledIn)
     const Ordered& value = *static_cast<Ordered*>(decoded);
     EXPECT_NE(value.b, nullptr);
     EXPECT_EQ(written(value), document);
+
+    // Canonical XER has all DEFAULT values, so its decoder makes copies.
+    int copy = 5;
+    EXPECT_EQ(written(Ordered{value.order, 1, &copy}), document);
+    copy = 6;
+    EXPECT_THAT(written(Ordered{value.order, 1, &copy}), HasSubstr("0240S"));
     vyrFreePDU(&*world, pdu, decoded);
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "coder/encode/additions.hpp"
+#include "coder/encode/defaults.hpp"
 #include "coder/encode/numbers.hpp"
 #include "core/base/undo.hpp"
 #include "xml/exer/encode/element.hpp"
@@ -164,6 +165,12 @@ private:
         if (nil < components.size() && isContent(components[nil])) write(components[nil], {}, order);
     }
 
+    // A decoder filled it in, or read it from canonical XER, so no order names it.
+    bool isDefault(const Component& component) const
+    {
+        return component.plan->hasDefault && equalsDefault(whole_.encoder.world, *component.plan, whole_.at);
+    }
+
     // An empty UNTAGGED list, say: no decoder can tell where in the order it stands.
     bool leavesNoTrace(const Component& component) const
     {
@@ -196,8 +203,7 @@ private:
         }
         for (std::size_t i = 0; i < count; ++i) {
             if (isWritten[i] || !isContent(type.components[i])) continue;
-            if (type.components[i].plan->pointsAtDefault(whole_.at)) continue; // a decoder filled it in, so no order names it
-            if (leavesNoTrace(type.components[i])) continue;
+            if (isDefault(type.components[i]) || leavesNoTrace(type.components[i])) continue;
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
             if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names unknown additions
         }
