@@ -65,8 +65,8 @@ struct Context
     bool isChecking() const { return !has(NOCONSTRAIN); }
     bool isSorting() const { return isCanonical && !has(DETERMINE_ENC_LENGTH); }
 
-    // Times and decimal REALs keep DER's form when DER is counted, which otherwise goes by BER.
-    bool hasCanonicalTexts() const { return isCanonical || world.internalFlags & VYR_IF_DER_COUNT; }
+    // Times, decimal REALs and strings without segments keep DER's form when DER is counted, which otherwise goes by BER.
+    bool hasCanonicalForms() const { return isCanonical || world.internalFlags & VYR_IF_DER_COUNT; }
 
     Value valueOf(const Type& type, const std::uint8_t* value) const { return {world, *type.entry, value}; }
     const Type& typeOf(const VyrTypeEntry& entry) const { return types[&entry - world.walkTable->types]; }

@@ -73,7 +73,7 @@ void putPieces(Encoder<order>& encoder, const Type& type, const std::uint8_t* va
     constexpr bool isForward = order == Order::forward;
     const Value string = encoder.valueOf(type, value);
     const Extent extent = checkPieces(encoder, type, string);
-    if (type.links != Links::none && !encoder.isCanonical && (isForward || extent.pieces == 0))
+    if (type.links != Links::none && !encoder.hasCanonicalForms() && (isForward || extent.pieces == 0))
         return putAsSegments(encoder, type, string);
 
     const bool isBits = type.unit == Unit::bit;

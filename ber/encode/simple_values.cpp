@@ -27,7 +27,7 @@ void writeNull(Encoder<order>& encoder, const Type& type, const std::uint8_t*)
 template <Order order>
 void writeReal(Encoder<order>& encoder, const Type& type, const std::uint8_t* value)
 {
-    const DecimalStyle style = encoder.hasCanonicalTexts() ? DecimalStyle::canonical : DecimalStyle::asWritten;
+    const DecimalStyle style = encoder.hasCanonicalForms() ? DecimalStyle::canonical : DecimalStyle::asWritten;
     const RealOctets contents = realEncoder(encoder.world)(encoder.valueOf(type, value), style);
     const auto fill = [&](std::uint8_t* place) {
         for (const Octets part : contents.parts()) place = std::copy(part.begin(), part.end(), place);
@@ -41,7 +41,7 @@ void writeClockTime(Encoder<order>& encoder, const Type& type, const std::uint8_
 {
     const TimeType which = type.entry->kind == VYR_KIND_UTCTIME ? TimeType::utc : TimeType::generalized;
     const StructText text{
-        encoder.world, load<VyrTimeStruct>(value), which, {encoder.isChecking(), encoder.hasCanonicalTexts()}};
+        encoder.world, load<VyrTimeStruct>(value), which, {encoder.isChecking(), encoder.hasCanonicalForms()}};
     encoder.putPrimitive(type, text.octets());
 }
 

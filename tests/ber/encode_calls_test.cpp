@@ -107,19 +107,21 @@ TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
     {
         Octets octets;
         Contained<Reading> reading;
+        Node<Octets>* segments;
     };
     TableBuilder t;
     const Type reading = t.sequence<Reading>(
         "Reading", {t.field("level", t.real(), &Reading::level), t.field("samples", t.octetString(), &Reading::samples)});
     t.pdu(t.sequence<Holder>("Holder", {t.field("octets", t.octetString(), &Holder::octets),
-                                        t.field("reading", t.containing(t.octetString(), reading), &Holder::reading)}));
+                                        t.field("reading", t.containing(t.octetString(), reading), &Holder::reading),
+                                        t.field("segments", t.bitString(), &Holder::segments)}));
     World world(t, vyrLinkBer, vyrLinkDer, vyrLinkBerReal);
     vyrSetEncodingRules(&world, VYR_DER);
     std::vector<std::uint8_t> octets(70'000, 'x');
     char one[] = "1"; // 1.E+0 under DER
     for (const std::uint32_t size : {10u, 300u, 70'000u}) {
         Reading inner{one, {size, octets.data()}};
-        const Holder value{{size, octets.data()}, {{}, &inner}};
+        const Holder value{{size, octets.data()}, {{}, &inner}, nullptr}; // no segments: 23 00 under BER, 03 01 00 under DER
         std::vector<std::uint8_t> room(vyrDetermineEncodingLength(&world, 1, &value));
         VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
         EXPECT_EQ(vyrEncode(&world, 1, &value, &buffer), 0) << size << ": " << world.message();
