@@ -2,6 +2,7 @@
 
 #include "core/base/globals.hpp"
 #include "core/base/undo.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "vyr/link.h"
 
 namespace vyr {
@@ -15,6 +16,13 @@ void runConstraintChecker(VyrGlobal& world, int pdu, const void* value)
     constrain(&world, pdu, value, world.controlTable);
     if (!hasMessage) world.errMsg[0] = '\0';
     if (world.block->freeScopeStack) world.block->freeScopeStack(&world);
+}
+
+bool isTooShort(const VyrGlobal& world, const VyrTypeEntry& string, std::uint64_t length, std::uint32_t flags)
+{
+    const bool isChecked =
+        world.controlTable->flags & VYR_TABLE_CONSTRAINTS && !(flags & NOCONSTRAIN) && published(pointerTbl.constrain);
+    return isChecked && !(string.flags & VYR_TYPE_EXTENSIBLE) && length < sizeBounds(*world.walkTable, string).lower;
 }
 
 } // namespace vyr

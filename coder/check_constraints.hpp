@@ -27,4 +27,8 @@ inline void checkConstraints(Call& call, int pdu, const void* value, IsChecked i
         runConstraintChecker(world, pdu, value);
 }
 
+// Whether the encoding of contained contents is too short for the SIZE of the string around them, which its bound doesn't tell.
+// For where the checker sees only the decoded contents. length: in the unit of the string. flags: of the call.
+bool isTooShort(const VyrGlobal& world, const VyrTypeEntry& string, std::uint64_t length, std::uint32_t flags);
+
 } // namespace vyr

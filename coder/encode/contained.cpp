@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "coder/check_constraints.hpp"
 #include "coder/nested/path_for_nested.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/deep_calls.hpp"
@@ -131,9 +132,10 @@ ContainedEncoding::ContainedEncoding(const Value& value) : world_{value.world}
         data_ = &zero;
         length_ = 1;
     }
-    if (length_ <= largestLength(string)) return;
+    const bool isShort = isTooShort(world_, string, length_, world_.encFlags);
+    if (!isShort && length_ <= largestLength(string)) return;
     dropContainedEncoding(world_);
-    raise(world_, Row::sizeTooLong, length_);
+    raise(world_, isShort ? Row::sizeOfString : Row::sizeTooLong, length_);
 }
 
 ContainedEncoding::ContainedEncoding(VyrGlobal& world, int pdu, const void* decoded) : world_{world}

@@ -1,4 +1,5 @@
 // Open types and CONTAINING: a whole encoding after a length (X.696 30).
+#include "coder/check_constraints.hpp"
 #include "coder/contents_type.hpp"
 #include "coder/decode/nesting.hpp"
 #include "coder/decode/open_type_target.hpp"
@@ -45,6 +46,7 @@ void* decodeString(Decoder& decoder, const Type& string, const ContainedParts& p
     const BitsHead head = readStringHead(decoder, string);
     const bool isBits = string.unit == Unit::bit;
     if (isBits && head.bits % 8 != 0) raise(world, Row::containerLengthMismatch);
+    if (isTooShort(world, *string.entry, head.bits, decoder.flags)) raise(world, Row::sizeOfString, head.bits);
 
     const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING};
     const Narrowed contents{input, head.octets, Row::containerLengthMismatch};

@@ -1,4 +1,5 @@
 // Open types and CONTAINING: a whole encoding after a length (X.696 30). Contents without octets become the octet 00.
+#include "coder/check_constraints.hpp"
 #include "coder/encode/stored_encoding.hpp"
 #include "core/call/frame.hpp"
 #include "oer/encode/encoder.hpp"
@@ -23,7 +24,9 @@ void putStringHead(Encoder& encoder, const Type& string, std::uint32_t contents)
     const bool isBits = string.unit == Unit::bit;
     const bool isPadded = contents == 0 && !isBits && !(string.isFixed && string.fixedSize == 0);
     const std::uint64_t length = isBits ? 8 * std::uint64_t{contents} : contents + isPadded;
-    if (string.isFixed && length != string.fixedSize) raise(encoder.world, Row::sizeOfString, length);
+    if ((string.isFixed && length != string.fixedSize) ||
+        isTooShort(encoder.world, *string.entry, length, encoder.world.encFlags))
+        raise(encoder.world, Row::sizeOfString, length);
     checkBound(encoder, string, length);
     if (!string.isFixed) encoder.putLength(std::uint64_t{contents} + (isBits || isPadded));
     if (isPadded || (isBits && !string.isFixed)) encoder.out.put(std::uint8_t{0}); // or the number of unused bits
