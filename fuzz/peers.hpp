@@ -101,8 +101,8 @@ public:
 
     const RandomSchema* schema() const { return schema_ ? &*schema_ : nullptr; }
 
-    // Additions of an UNTAGGED type have no element around them, so an older peer takes them for those of the type around it.
-    // Attributes in kept XML have no order. An unknown element takes an embedded text with it.
+    // Of the elements of an UNTAGGED alternative, an older peer takes one for the alternative. Attributes in kept XML have no
+    // order. An unknown element takes an embedded text with it.
     bool passesOnAdditions(const Rules& rules) const
     {
         if (rules.number != VYR_EXER || !schema_) return true;

@@ -316,7 +316,6 @@ RandomSchema::Member RandomSchema::child(int depth, bool mayBeUntagged)
     if (!mayBeUntagged || !isModified_ || depth <= 0 || random_.chance(65)) return inElement(content(depth));
     Part part = random_.chance(35) ? sequence(depth, true) : random_.chance(50) ? choice(depth) : list(depth, true);
     part.type = part.type.untagged();
-    hidesAdditions_ |= std::ranges::count(part.type.parts->fields, Field::Role::more, &Field::role) != 0;
     return {freshName(), part};
 }
 

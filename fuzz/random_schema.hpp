@@ -39,7 +39,7 @@ public:
     // Whether the elements of different components may have the same name, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
-    // Whether an UNTAGGED type is extensible, or an alternative of a newer version is UNTAGGED and so may have many elements.
+    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements.
     bool hidesAdditions() const { return hidesAdditions_; }
 
 private:
