@@ -315,6 +315,8 @@ TEST_P(ExerDecodeStructured, OpenTypesAndContaining)
              either<decltype(Tried::x), decltype(Tried::y)>(t, pair<Contained<Text>, int>(t, ber, number).xmlName("i"),
                                                             pair<Contained<Text>, Text>(t, ber, utf8).xmlName("i")),
              Tried{.choice = 2, .y = {contained, pointingTo("x")}}, "<i><a>0C026869</a><b>x</b></i>");
+    c.refuse<Contained<Text>>("contents in XML where BER is due", ber, "<Inner xmlns='urn:i'/>",
+                              "0155E: Expecting XML value of type 'OCTET_STRING'");
     c.refuse<Contained<Text>>("too long for the string", t.containing(t.bitString().size(0, 64).with(VYR_TYPE_TRUNCATE), inner),
                               "<Inner xmlns='urn:i'/>", VYR_RC_SIZE_EXCEEDED, "length of value = 176");
     c.run(AUTOMATIC_ENCDEC);
