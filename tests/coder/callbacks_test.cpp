@@ -199,6 +199,18 @@ TEST_P(Callbacks, mayUseTheirWorld)
     }
 }
 
+// A call with code 0 has no message, though one that a constraint function made has failed.
+TEST_P(Callbacks, keepTheirMessagesToThemselves)
+{
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetEncodingFlags(&world, rules().flags);
+    action = decodeCutOff;
+    const Octets encoding = world.encode(rules().number, message);
+    EXPECT_EQ(world.message(), "");
+    EXPECT_EQ(decode(world, encoding), 0);
+    EXPECT_EQ(world.message(), "");
+}
+
 // The file holds the running encoder's output and nothing else.
 TEST_P(Callbacks, encodeIntoMemoryBesideAnOutputFile)
 {

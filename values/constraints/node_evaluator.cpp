@@ -71,8 +71,10 @@ bool checkExtensible(Check& check, const Operand& operand, const VyrConstraintNo
 bool checkUserFunction(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     const KeepReport report{check.world};
+    const bool hasMessage = check.world.errMsg[0] != '\0';
     const void* block = operand.block;
     const int result = reinterpret_cast<VyrUserConstraint>(node.data)(&check.world, operand.place, &block);
+    if (!hasMessage) check.world.errMsg[0] = '\0'; // that of a call which the function has made
     return check.answer(result == 0, Row::userConstraintFailed, result);
 }
 
