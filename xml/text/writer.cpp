@@ -4,13 +4,6 @@
 
 namespace vyr {
 
-std::uint64_t XmlWriter::finishDocument()
-{
-    if (world_.apiFlags & VYR_API_XML_NEWLINE && !isCompact_) put('\n');
-    if (written() > INT32_MAX) raise(world_, Row::lengthTooLong, std::uint64_t{written()});
-    return finish();
-}
-
 [[gnu::noinline]] void XmlWriter::putFew(Octets octets) { put(octets); }
 
 void XmlWriter::breakLine()

@@ -43,7 +43,12 @@ public:
     void writeHead();
 
     // Ends the output and returns the length of the encoding.
-    std::uint64_t finishDocument();
+    std::uint64_t finishDocument()
+    {
+        if (world_.apiFlags & VYR_API_XML_NEWLINE && !isCompact_) put('\n');
+        if (written() > INT32_MAX) raise(world_, Row::lengthTooLong, std::uint64_t{written()});
+        return finish();
+    }
 
     // ---- Tags ----
 

@@ -28,18 +28,6 @@ std::uint64_t writeDocument(EncodeCall& call)
 
 } // namespace
 
-Encoder::Encoder(EncodeCall& call)
-    : world{call.world},
-      flags{call.flags},
-      table{*exerTableOf(world)},
-      types{typesOf(world)},
-      variants{world.block->exerEncVariants},
-      out{world, call.blocks, call.flags},
-      namespaces{world, out},
-      attributeNames{world}
-{
-}
-
 void Encoder::failWith(Row row, std::string_view text) const
 {
     char shown[129];

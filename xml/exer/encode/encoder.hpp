@@ -24,7 +24,17 @@ namespace vyr::exer::encode {
 class Encoder
 {
 public:
-    explicit Encoder(EncodeCall& call);
+    explicit Encoder(EncodeCall& call)
+        : world{call.world},
+          flags{call.flags},
+          table{*exerTableOf(world)},
+          types{typesOf(world)},
+          variants{world.block->exerEncVariants},
+          out{world, call.blocks, call.flags},
+          namespaces{world, out},
+          attributeNames{world}
+    {
+    }
 
     bool has(std::uint32_t flag) const { return (flags & flag) != 0; }
     bool isChecking() const { return !has(NOCONSTRAIN); }

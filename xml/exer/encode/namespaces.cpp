@@ -156,11 +156,6 @@ private:
     const bool mayHaveDefault_;
 };
 
-Namespaces::Namespaces(VyrGlobal& world, XmlWriter& out)
-    : world_{world}, out_{out}, table_{*exerTableOf(world)}, entries_{namespacesOf(world)}, inScope_{world}
-{
-}
-
 void Namespaces::setDeclared(std::size_t index, bool isSet)
 {
     const unsigned bit = 1u << index % 8;

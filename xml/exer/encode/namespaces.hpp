@@ -57,7 +57,10 @@ inline bool mayHaveDefaultNamespace(const VyrExerTable& table, std::span<const V
 class Namespaces
 {
 public:
-    Namespaces(VyrGlobal& world, XmlWriter& out);
+    Namespaces(VyrGlobal& world, XmlWriter& out)
+        : world_{world}, out_{out}, table_{*exerTableOf(world)}, entries_{namespacesOf(world)}, inScope_{world}
+    {
+    }
 
     // Before anything is written. at: the root value.
     void chooseForRoot(const Types& types, const Type& root, const std::uint8_t* at, bool declaresAll);

@@ -4,40 +4,34 @@
 #include "xml/xer/xer.hpp"
 
 namespace vyr::xer::encode {
+namespace {
 
-Encoder::Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
-    : XmlWriter{world, blocks, world.encRules == VYR_CXER ? flags | COMPACT_XER_ENCODING : flags},
-      isCanonical{world.encRules == VYR_CXER},
-      isTracing{has(DEBUGPDU)},
-      hasFastPaths{isCompact() && !isTracing},
-      style{.referencesOctets = !isCanonical, .referencesWide = !isCompact(), .referencesCr = !isCanonical},
-      types_{typesOf(world)}
+[[gnu::always_inline]] inline std::uint64_t writeDocument(EncodeCall& call)
 {
+    Encoder out{call.world, call.blocks, call.flags};
+    std::optional<KeepSettings> settings;
+    if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
+    if (!out.isCanonical) {
+        settings.emplace(call.world); // what follows changes the flags
+        if (call.isNested)
+            call.world.encFlags |= NO_XML_DECLARATION; // as writeHead does
+        else
+            out.writeHead();
+    }
+    const Type& type = out.typeOf(*call.type);
+    Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
+    writePart(root, Start::sameLine);
+    const std::uint64_t length = out.finishDocument();
+    if (out.isTracing && !call.isNested) traceTotal(call.world, length);
+    return length;
 }
 
+} // namespace
 } // namespace vyr::xer::encode
-
-using namespace vyr::xer::encode;
 
 int vyr::vyrXerEncodePDU(VyrGlobal* world, int pdu, const void* value, VyrBuf* buffer, std::uint32_t flags)
 {
     static constexpr EncodeRules rules{Registry::xerEncoder};
-    return EncodeCall{*world, rules, pdu, value, *buffer}.run(flags, [](EncodeCall& call) {
-        Encoder out{call.world, call.blocks, call.flags};
-        std::optional<KeepSettings> settings;
-        if (out.isTracing && !call.isNested) call.world.traceLevel = 0; // a failed call may have left any
-        if (!out.isCanonical) {
-            settings.emplace(call.world); // what follows changes the flags
-            if (call.isNested)
-                call.world.encFlags |= NO_XML_DECLARATION; // as writeHead does
-            else
-                out.writeHead();
-        }
-        const Type& type = out.typeOf(*call.type);
-        Element root{out, &type, &type.name, valueInPlace(out, type, call.place)};
-        writePart(root, Start::sameLine);
-        const std::uint64_t length = out.finishDocument();
-        if (out.isTracing && !call.isNested) traceTotal(call.world, length);
-        return length;
-    });
+    return EncodeCall{*world, rules, pdu, value, *buffer}.run(
+        flags, [](EncodeCall & call) __attribute__((always_inline)) { return xer::encode::writeDocument(call); });
 }

@@ -27,7 +27,15 @@ namespace vyr::xer::encode {
 class Encoder : public XmlWriter
 {
 public:
-    Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags);
+    Encoder(VyrGlobal& world, OutputBlocks& blocks, std::uint32_t flags)
+        : XmlWriter{world, blocks, world.encRules == VYR_CXER ? flags | COMPACT_XER_ENCODING : flags},
+          isCanonical{world.encRules == VYR_CXER},
+          isTracing{has(DEBUGPDU)},
+          hasFastPaths{isCompact() && !isTracing},
+          style{.referencesOctets = !isCanonical, .referencesWide = !isCompact(), .referencesCr = !isCanonical},
+          types_{typesOf(world)}
+    {
+    }
 
     const Type& typeOf(const VyrTypeEntry& entry) const { return types_[&entry - world_.walkTable->types]; }
 
