@@ -2,17 +2,15 @@
 // stack.
 //
 //     resetNesting(*world.block);                        where a decode begins
-//     const NestedValue nested{world, type.kind};        around each value
+//     const NestedStructure nested{world};               around each value with parts
 //     const NestedString nested{world};                  around the segments of a constructed string
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
-#include <optional>
 #include <utility>
 
 #include "core/base/errors.hpp"
-#include "core/table/kind.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
@@ -41,19 +39,6 @@ public:
 
 private:
     VyrWorldBlock& block_;
-};
-
-// The same for any value. Other kinds don't count.
-class NestedValue
-{
-public:
-    NestedValue(VyrGlobal& world, std::uint32_t kind)
-    {
-        if (kindInfo(kind).hasParts()) structure_.emplace(world);
-    }
-
-private:
-    std::optional<NestedStructure> structure_;
 };
 
 // One level of constructed string encodings (X.690 8.6.4, 8.7.3). Raises Row::constructedNesting beyond the limit.

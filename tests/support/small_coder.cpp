@@ -1,6 +1,7 @@
 #include "tests/support/small_coder.hpp"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "coder/check_constraints.hpp"
@@ -172,7 +173,8 @@ void readText(Input& input, const Place& pointer)
 void read(Input& input, const VyrTypeEntry& type, const Place& place)
 {
     VyrGlobal& world = input.world;
-    const NestedValue nested{world, type.kind};
+    std::optional<NestedStructure> nested;
+    if (kindInfo(type).hasParts()) nested.emplace(world);
     Frame frame{world, type};
     if (kindInfo(type).family == Family::structure) {
         for (std::uint32_t i = 0; i < type.count; ++i) {

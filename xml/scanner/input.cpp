@@ -257,6 +257,8 @@ bool Reader::isOverBudget(std::uint64_t allowance) const
     return budgets.xmlCharged > allowance + perOctetRead * budgets.xmlRead;
 }
 
+void Reader::charge(std::uint64_t octets) { spend(octets, isInEntity()); }
+
 // With entities, some hundred octets can stand for millions of elements.
 void Reader::spend(std::uint64_t octets, bool isFromEntity)
 {

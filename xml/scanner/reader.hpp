@@ -220,7 +220,7 @@ public:
     // ---- The budget ----
 
     // Charges octets that are not read fresh from the input. Raises "Too complex XML document" beyond the call's budget.
-    void charge(std::uint64_t octets) { spend(octets, isInEntity()); }
+    void charge(std::uint64_t octets);
     void spend(std::uint64_t octets, bool isFromEntity);
     bool isOverBudget(std::uint64_t allowance = usualAllowance) const;
     [[noreturn, gnu::cold]] void exhaustBudget();

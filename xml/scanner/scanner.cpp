@@ -26,6 +26,12 @@ Scanner::Scanner(VyrGlobal& world, Input& input, const ScannerSettings& settings
     world.block->errorLine = world.block->errorColumn = 0;
 }
 
+void Scanner::chargeValue(std::uint64_t octets)
+{
+    const bool isNested = &outermostReader_ != &reader_;
+    if (reader_.isInEntity() || (isNested && outermostReader_.hasUsedEntities())) reader_.spend(octets, true);
+}
+
 void Scanner::link()
 {
     publish(scannerPosition, [](const void* scanner) { return static_cast<const Scanner*>(scanner)->lastPosition(); });

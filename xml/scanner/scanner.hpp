@@ -263,14 +263,12 @@ public:
     void charge(std::uint64_t octets) { reader_.charge(octets); }
 
     // Counts the memory of a value that the caller makes of the pending item, if that comes from an entity. A nested document
-    // may consist of entities of the outermost one.
-    void chargeValue(std::uint64_t octets)
-    {
-        if (!reader_.hasUsedEntities()) [[likely]]
-            return;
-        const bool isNested = &outermostReader_ != &reader_;
-        if (reader_.isInEntity() || (isNested && outermostReader_.hasUsedEntities())) reader_.spend(octets, true);
-    }
+    // may consist of entities of the outermost one. Only needed when there have been any:
+    //
+    //     if (scanner.hasUsedEntities()) [[unlikely]]
+    //         scanner.chargeValue(sizeOf(type));
+    bool hasUsedEntities() const { return reader_.hasUsedEntities(); }
+    void chargeValue(std::uint64_t octets);
 
     // For an attempt that has failed, with the octets that are read again. Failures multiply inside other attempts and through
     // entities, so there they have a tighter budget as well: about 8,000, and four more for each octet read.

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <optional>
 
 #include "coder/decode/nesting.hpp"
 #include "core/call/call.hpp"
+#include "core/table/kind.hpp"
 #include "vyr/coding.h"
 #include "vyr/settings.h"
 
@@ -227,7 +229,8 @@ TEST(SettingsWithoutWorld, AnswerThatThereIsNone)
 
 int nest(VyrGlobal& world, std::uint32_t kind, int levels)
 {
-    const NestedValue value{world, kind};
+    std::optional<NestedStructure> value;
+    if (kindInfo(kind).hasParts()) value.emplace(world);
     return levels > 1 ? nest(world, kind, levels - 1) : 0;
 }
 

@@ -58,7 +58,7 @@ struct VyrExerDecFrame
     const vyr::exer::decode::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
     vyr::xml::Attribute* attribute = nullptr;             // for an item of ANY-ATTRIBUTES
     const VyrExerDecFrame* around = nullptr;              // of an UNTAGGED value: that among whose elements its own stand
-    std::size_t part = 0;                                 // index of the component that is being read
+    std::size_t part = 0;                                 // index of the UNTAGGED component that is being read
 
     bool has(unsigned flag) const { return (flags & flag) != 0; }
     void read() { type.read(this); }
@@ -87,7 +87,8 @@ public:
     void readElement(const Type& type, std::uint8_t* place)
     {
         constexpr std::uint64_t leastMemory = 64; // of a short string with its allocation, and for the time
-        scanner.chargeValue(leastMemory + (type.plan->isPointer ? type.plan->size : 0));
+        if (scanner.hasUsedEntities()) [[unlikely]]
+            scanner.chargeValue(leastMemory + (type.plan->isPointer ? type.plan->size : 0));
         xml::Tag& tag = scanner.tag();
         ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);

@@ -55,7 +55,8 @@ private:
             const OutsideParts outside{part_};
             scanner_.fail(Row::sizeOfList, number);
         }
-        scanner_.chargeValue(type_.plan->stride);
+        if (scanner_.hasUsedEntities()) [[unlikely]]
+            scanner_.chargeValue(type_.plan->stride);
         part_.name(field_, static_cast<std::int64_t>(number));
         return list_.next();
     }

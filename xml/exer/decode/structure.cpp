@@ -13,7 +13,7 @@ Structure::Structure(ValueFrame& frame)
       scanner_{decoder_.scanner},
       type_{frame.type},
       components_{type_.components()},
-      nested_{decoder_.world, type_.entry().kind},
+      nested_{decoder_.world},
       target_{decoder_.builder, *type_.plan, frame.place},
       value_{target_.at()},
       scope_{decoder_.world, type_.entry()},

@@ -39,7 +39,7 @@ protected:
     [[gnu::always_inline]] void readComponent(std::size_t index)
     {
         const Component& component = enter(index);
-        frame_.part = index;
+        if (!component.type->hasElement) frame_.part = index;
         readPart(frame_, *component.type, value_ + component.plan->offset);
         completeChild(index);
     }
@@ -130,7 +130,7 @@ private:
     void readAttribute(std::size_t index, const xml::Attribute& attribute);
     void passUnknown(xml::Attribute& attribute);
 
-    const NestedValue nested_;
+    const NestedStructure nested_;
     const Target target_;
     std::uint8_t* const value_;
     const RelationScope scope_;
