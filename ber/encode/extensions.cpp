@@ -1,8 +1,11 @@
 // Additions and alternatives that a decoder did not know, and has kept as encodings.
+#include <algorithm>
+
 #include "ber/encode/stored.hpp"
 #include "ber/encode/strings.hpp"
 #include "coder/encode/stored_ber.hpp"
 #include "core/model/elements.hpp"
+#include "core/table/fields.hpp"
 
 namespace vyr::ber::encode {
 namespace {
@@ -14,11 +17,51 @@ Value keptIn(const Type& type, const Value& holder)
     return valueIn(holder.world, *kept.entry, holder.at + kept.offset);
 }
 
+// ---- What came by other rules: a sender could choose octets that BER's decoders take for a known component ----
+
+bool beginsWith(const Type& type, std::uint16_t tag)
+{
+    if (!type.tags.empty()) return type.tags[0] == tag;
+    return type.family == Family::choice &&
+           std::ranges::any_of(std::span{type.berComponents, type.componentCount}, [tag](const Component& alternative) {
+               return !alternative.isRemoved && !alternative.holdsUnknown && beginsWith(*alternative.ber, tag);
+           });
+}
+
+// The components for which a decoder may take an element in the place of this one. In a SEQUENCE these are its neighbours, up
+// to one that must be there.
+std::span<const Component> confusedWith(const Type& type, const Component& component)
+{
+    const Component* const begin = type.berComponents;
+    const Component* const end = begin + type.componentCount;
+    if (type.entry->kind == VYR_KIND_SET || type.family == Family::choice) return {begin, end};
+    const auto mayBeAbsent = [](const Component& one) { return one.holdsUnknown || mayBeLeftOut(*one.field); };
+    const Component* first = &component;
+    while (first != begin && mayBeAbsent(first[-1])) --first;
+    const Component* const last = std::find_if_not(&component, end, mayBeAbsent);
+    return {first, last == end ? end : last + 1};
+}
+
+// An untagged CHOICE shares its place with the components around it.
+bool isTakenForKnown(const Context& context, std::uint16_t tag)
+{
+    for (const VyrFrame* whole = context.world.frames->parent; whole->kind == VYR_FRAME_FIELD; whole = whole->parent) {
+        const Type& type = context.typeOf(*whole->type);
+        if ((type.family != Family::choice && type.family != Family::structure) || whole->number < 1) return false;
+        const Component& component = type.berComponents[whole->number - 1];
+        for (const Component& other : confusedWith(type, component))
+            if (&other != &component && !other.isRemoved && beginsWith(*other.ber, tag)) return true;
+        if (type.family != Family::choice || !type.tags.empty()) return false;
+    }
+    return false;
+}
+
 template <Order order>
 void putKept(Encoder<order>& encoder, const Value& kept)
 {
     const Octets encoding = dataOf(kept, Form::pointer).octets();
-    if (!encoding.empty() && !isOneBerValue(encoding)) raise(encoder.world, Row::misencodedValue); // it came by other rules
+    if (!encoding.empty() && (!isOneBerValue(encoding) || isTakenForKnown(encoder, tagOf(encoding))))
+        raise(encoder.world, Row::misencodedValue);
     encoder.out.put(encoding);
     if (encoder.trace) traceUnknown(*encoder.trace, kept.type, encoding);
 }

@@ -4,6 +4,7 @@
 
 #include "core/base/errors.hpp"
 #include "core/base/octets.hpp"
+#include "core/table/tag_lookup.hpp"
 
 namespace vyr {
 namespace {
@@ -36,6 +37,20 @@ bool isOneBerValue(Octets octets)
         indefinite += first == 0x80;
     } while (indefinite != 0 && at < octets.size());
     return indefinite == 0 && at == octets.size();
+}
+
+std::uint16_t tagOf(Octets value)
+{
+    unsigned number = value[0] & 0x1F;
+    if (number == 0x1F) {
+        number = 0;
+        std::size_t at = 1;
+        do {
+            if (number > highestTagNumber >> 7) return 0;
+            number = number << 7 | (value[at] & 0x7F);
+        } while (value[at++] & 0x80);
+    }
+    return static_cast<std::uint16_t>((value[0] & 0xC0) << 8 | number);
 }
 
 void refuseStoredXml(VyrGlobal& world, Octets octets)

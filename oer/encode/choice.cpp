@@ -1,4 +1,6 @@
 // CHOICE (X.696 20). An alternative that is an untagged CHOICE itself has one tag: that of its own alternative.
+#include <algorithm>
+#include <span>
 #include <utility>
 
 #include "core/call/frame.hpp"
@@ -29,15 +31,30 @@ const std::uint8_t* valueOf(Encoder& encoder, const Component& alternative, cons
     return value.at;
 }
 
-// X.696 8.7: the class, and a number below 63 or else all ones and the number in base 128.
-void putTag(Encoder& encoder, std::uint16_t tag)
+// X.696 8.7, in one number: the class, and a number below 63 or else all ones and the number in base 128.
+constexpr std::uint32_t octetsOf(std::uint16_t tag)
 {
     const unsigned tagClass = tag >> 8 & 0xC0;
     const unsigned number = tagNumber(tag);
-    if (number < 63) return encoder.out.put(static_cast<std::uint8_t>(tagClass | number));
-    const auto head = static_cast<std::uint8_t>(tagClass | 0x3F);
-    number < 128 ? encoder.putNumber(head, number, 1)
-                 : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
+    if (number < 63) return tagClass | number;
+    const unsigned head = tagClass | 0x3F;
+    return number < 128 ? head << 8 | number : head << 16 | 0x8000 | (number >> 7) << 8 | (number & 0x7F);
+}
+
+void putTag(Encoder& encoder, std::uint32_t octets)
+{
+    if (octets <= 0xFF) return encoder.out.put(static_cast<std::uint8_t>(octets));
+    encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
+}
+
+// Whether a decoder takes these octets for the tag of a known alternative.
+bool isKnownTag(const Type& choice, std::uint32_t octets)
+{
+    return std::ranges::any_of(std::span{choice.alternatives, choice.componentCount}, [octets](const Component& alternative) {
+        if (alternative.holdsUnknown) return false;
+        if (alternative.hasTag) return octetsOf(alternative.tag) == octets;
+        return alternative.oer->family == Family::choice && isKnownTag(*alternative.oer, octets);
+    });
 }
 
 // X.696 8.7, for octets in one number: the first one has room for a number below 63; behind it, all but the last have bit 8.
@@ -50,23 +67,25 @@ constexpr bool isTag(std::uint32_t octets)
 }
 
 // Follows untagged CHOICE alternatives down to the first that has a tag. That may be an unknown alternative, which
-// is kept as its tag octets, in one number, and its encoding. BER keeps tags in another form, and PER an index.
-[[gnu::noinline]] void putInnermostTag(Encoder& encoder, const Component& alternative, const std::uint8_t* choice)
+// is kept as its tag octets, in one number, and its encoding. BER keeps tags in another form, and PER an index, which can look
+// like the tag of a known one. outermost: the CHOICE whose decoder reads the tag.
+[[gnu::noinline]] void putInnermostTag(Encoder& encoder, const Type& outermost, const Component& alternative,
+                                       const std::uint8_t* choice)
 {
     const Type& type = *alternative.oer;
     if (alternative.holdsUnknown) {
         const auto octets = load<std::uint32_t>(valueOf(encoder, alternative, choice) + type.components()[0].offset);
-        if (!isTag(octets)) raise(encoder.world, Row::misencodedValue);
-        return encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
+        if (!isTag(octets) || isKnownTag(outermost, octets)) raise(encoder.world, Row::misencodedValue);
+        return putTag(encoder, octets);
     }
-    if (alternative.hasTag) return putTag(encoder, alternative.tag);
+    if (alternative.hasTag) return putTag(encoder, octetsOf(alternative.tag));
     if (type.family != Family::choice) raise(encoder.world, Row::oerNotSupported, "an alternative without a tag");
 
     const std::uint8_t* const value = valueOf(encoder, alternative, choice);
     const Component& inner = chosen(encoder, type, value);
     Frame part{encoder.world, VYR_FRAME_FIELD};
     part.enter(inner);
-    putInnermostTag(encoder, inner, value);
+    putInnermostTag(encoder, outermost, inner, value);
 }
 
 [[gnu::noinline]] void putUnknown(Encoder& encoder, const Component& holder, const std::uint8_t* choice)
@@ -95,8 +114,8 @@ void writeChoice(Encoder& encoder, const Type& type, const std::uint8_t* value)
     part.enter(alternative);
 
     if (!isTagWritten)
-        alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, alternative.tag)
-                                                        : putInnermostTag(encoder, alternative, value);
+        alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, octetsOf(alternative.tag))
+                                                        : putInnermostTag(encoder, type, alternative, value);
     if (alternative.holdsUnknown)
         putUnknown(encoder, alternative, value);
     else if (alternative.isAddition)

@@ -111,6 +111,49 @@ void checkElement(const Encoder& encoder, std::string_view text)
 
 // ---- Unknown extensions: the second component of their holder has the texts ----
 
+// The namespace that attributes declare for a prefix, which may be empty.
+std::optional<std::string_view> declaredUri(std::string_view attributes, std::string_view prefix)
+{
+    for (;;) {
+        std::string_view name = takeWord(attributes, " \t\r\n=/>");
+        if (!attributes.starts_with('=')) return std::nullopt;
+        attributes.remove_prefix(1);
+        skipSpace(attributes);
+        const std::size_t end = attributes.empty() ? attributes.npos : attributes.find(attributes[0], 1);
+        if (end == attributes.npos) return std::nullopt;
+        if (name.starts_with("xmlns")) {
+            name.remove_prefix(5);
+            if (prefix.empty() ? name.empty() : name.starts_with(':') && name.substr(1) == prefix)
+                return attributes.substr(1, end - 1);
+        }
+        attributes.remove_prefix(end + 1);
+    }
+}
+
+// Whether a decoder may take the element for a known component or alternative. XML decoders keep none that is, and declare the
+// namespaces of what they keep. But a sender of other rules can choose its octets.
+bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
+{
+    element.remove_prefix(1);
+    const std::string_view name = takeWord(element, " \t\r\n/>");
+    const std::size_t colon = name.find(':');
+    const std::string_view prefix = colon == name.npos ? "" : name.substr(0, colon);
+    const auto uri = declaredUri(element, prefix);
+    const bool isUriKnown = uri && uri->find('&') == uri->npos;
+    return std::ranges::any_of(whole.type.components, [&](const Component& component) {
+        return !component.isAttribute && !component.plan->isRemoved && !component.plan->holdsUnknown &&
+               component.elementName == name.substr(colon + 1) &&
+               (!isUriKnown || *uri == whole.encoder.namespaces.uriOf(component.type->nsIndex));
+    });
+}
+
+void writeKeptElement(ValueFrame& text, const ValueFrame& holder)
+{
+    if (text.item.text().starts_with('<') && isNamedLikeAComponent(*holder.parent, text.item.text()))
+        holder.encoder.fail(Row::misencodedValue);
+    callVariant(text, VYR_EXER_VARIANT_ANY_ELEMENT);
+}
+
 ValueFrame textsOf(const ValueFrame& holder)
 {
     if (holder.type.components.size() < 2) holder.encoder.fail(Row::notImplementedYet);
@@ -153,7 +196,7 @@ bool writeKeptElements(const ValueFrame& holder)
         if (!isElement) return;
         hasElements = true;
         if (mayBreakLines(holder)) out.newLine();
-        callVariant(frame, VYR_EXER_VARIANT_ANY_ELEMENT);
+        writeKeptElement(frame, holder);
         if (holder.embedded) writeNextText(*holder.embedded);
     });
     out.indent -= 2;
@@ -165,7 +208,7 @@ void writeKeptAlternative(const ValueFrame& holder)
     refuseUnknownBinary(holder.encoder.world);
     ValueFrame text = textsOf(holder);
     text.item = dataOf(text);
-    callVariant(text, VYR_EXER_VARIANT_ANY_ELEMENT);
+    writeKeptElement(text, holder);
 }
 
 } // namespace vyr::exer::encode

@@ -158,10 +158,10 @@ inline Piece countedData(const Element& string)
 void writeOctetString(const Element& string, Octets octets);
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count);
 
-// ---- stored.cpp: unknown extensions. holder: the component or alternative that keeps them ----
+// ---- stored.cpp: unknown extensions of a type. holder: the component or alternative that keeps them ----
 
-void writeUnknownAdditions(const Element& holder);
-void writeUnknownAlternative(const Element& holder, Start start);
+void writeUnknownAdditions(const Type& type, const Element& holder);
+void writeUnknownAlternative(const Type& type, const Element& holder, Start start);
 
 // ---- user_functions.cpp ----
 

@@ -44,7 +44,7 @@ bool isEmpty(const Element& sequence, std::uint32_t versionEnd)
 }
 
 // part: has the component's type and name.
-[[gnu::noinline]] void writeIfDue(Element& part, const Component& component, const std::uint8_t* sequence,
+[[gnu::noinline]] void writeIfDue(Element& part, const Type& type, const Component& component, const std::uint8_t* sequence,
                                   std::uint32_t versionEnd)
 {
     const ComponentPlan& plan = *component.plan;
@@ -56,7 +56,7 @@ bool isEmpty(const Element& sequence, std::uint32_t versionEnd)
         if (part.type->write == writeWithAttributes && !plan.isRemoved) noteAbsent(part.out, component);
         return;
     }
-    plan.holdsUnknown ? writeUnknownAdditions(part) : writePart(part, Start::newLine);
+    plan.holdsUnknown ? writeUnknownAdditions(type, part) : writePart(part, Start::newLine);
 }
 
 } // namespace
@@ -79,7 +79,7 @@ void _vyr_ex_seq(VyrXerEncFrame* frame)
             part.type = component.type;
             part.name = &component.name;
             if (!component.isMandatory) {
-                writeIfDue(part, component, value, versionEnd);
+                writeIfDue(part, type, component, value, versionEnd);
                 continue;
             }
             part.at = valueInPlace(out, *component.type, value + component.offset);
@@ -105,7 +105,7 @@ void _vyr_ex_choice(VyrXerEncFrame* frame)
         Frame path{out.world(), VYR_FRAME_FIELD};
         path.enter(*chosen->plan);
         Element part{out, chosen->type, &chosen->name, valueInPlace(out, *chosen->type, frame->at + chosen->plan->offset)};
-        chosen->plan->holdsUnknown ? writeUnknownAlternative(part, start) : writePart(part, start);
+        chosen->plan->holdsUnknown ? writeUnknownAlternative(*frame->type, part, start) : writePart(part, start);
         if (start == Start::newLine) out.newLine();
     });
 }

@@ -194,12 +194,26 @@ bool isXerAddition(std::string_view text)
     }
 }
 
-void writeKept(const Element& holder, const Value& encoding, Start start)
+// A decoder would take such an addition for the component. None comes by XER, but a sender of other rules can choose its octets.
+bool isNamedLikeAComponent(const Type& type, std::string_view addition)
+{
+    Markup tag;
+    do {
+        takeCharacterData(addition);
+        tag = takeMarkup(addition);
+    } while (!tag.opensElement());
+    const std::string_view name = trimmed(insideOf(tag));
+    return std::ranges::any_of(type.components(), [name](const Component& component) {
+        return !component.plan->isRemoved && !component.plan->holdsUnknown && component.name.text == name;
+    });
+}
+
+void writeKept(const Type& type, const Element& holder, const Value& encoding, Start start)
 {
     Encoder& out = holder.out;
     refuseUnknownBinary(out.world());
     const std::string_view text = encoding ? asText(onlyPiece(encoding, Form::pointer).octets()) : "";
-    if (!isXerAddition(text)) raise(out.world(), Row::misencodedValue);
+    if (!isXerAddition(text) || isNamedLikeAComponent(type, text)) raise(out.world(), Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
     if (start == Start::newLine) {
         out.beginOwnLines();
@@ -210,12 +224,15 @@ void writeKept(const Element& holder, const Value& encoding, Start start)
 
 } // namespace
 
-void writeUnknownAdditions(const Element& holder)
+void writeUnknownAdditions(const Type& type, const Element& holder)
 {
-    for (const Value addition : Elements{keptIn(holder)}) writeKept(holder, addition, Start::newLine);
+    for (const Value addition : Elements{keptIn(holder)}) writeKept(type, holder, addition, Start::newLine);
 }
 
-void writeUnknownAlternative(const Element& holder, Start start) { writeKept(holder, keptIn(holder), start); }
+void writeUnknownAlternative(const Type& type, const Element& holder, Start start)
+{
+    writeKept(type, holder, keptIn(holder), start);
+}
 
 } // namespace vyr::xer::encode
 
