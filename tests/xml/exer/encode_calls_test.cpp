@@ -206,6 +206,29 @@ TEST_F(ExerCall, AnOrderNeedNotNameADefaultThatTheDecoderFilledIn)
     vyrFreePDU(&*world, pdu, decoded);
 }
 
+TEST_F(ExerCall, AnOrderMayNameADefaultThatBinaryRulesLeaveOut)
+{
+    struct Ordered
+    {
+        std::uint8_t present;
+        Counted<int> order;
+        int a, b;
+    };
+    t.automaticTags().pdu(
+        t.sequence<Ordered>(
+             "O", {t.field("order", t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}})), &Ordered::order),
+                   t.field("a", t.integer(), &Ordered::a), t.field("b", t.integer(), &Ordered::b).defaultsTo(5).present(0x80)})
+            .useOrder());
+    start();
+    const std::string document = "<O><b>5</b><a>1</a></O>";
+    const auto sent = world->decode<Ordered>(VYR_EXER, {document.data(), document.size()});
+    ASSERT_TRUE(sent) << world->message();
+    const auto relayed = world->decode<Ordered>(VYR_DER, world->encode(VYR_DER, *sent));
+    ASSERT_TRUE(relayed) << world->message();
+    EXPECT_EQ(relayed->present, 0);
+    EXPECT_EQ(written(*relayed), document);
+}
+
 TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
 {
     t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());

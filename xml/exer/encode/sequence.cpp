@@ -165,6 +165,18 @@ private:
         if (nil < components.size() && isContent(components[nil])) write(components[nil], {}, order);
     }
 
+    // For a component that the order names, but that has come by binary rules, which leave out a DEFAULT value.
+    [[gnu::noinline]] void writeDefault(const Component& component)
+    {
+        part_.enter(*component.plan);
+        ValueFrame frame{whole_.encoder, *component.type, defaultOf(whole_.encoder.world, *component.plan->field).at};
+        frame.parent = &whole_;
+        frame.context = context_;
+        frame.embedded = embedded_;
+        frame.name = component.elementName;
+        whole_.hasChildElements |= writeElement(frame, startsLines_);
+    }
+
     // A decoder filled it in, or read it from canonical XER, so no order names it.
     bool isDefault(const Component& component) const
     {
@@ -196,10 +208,14 @@ private:
             if (isWritten[index])
                 order.fail(Row::exerOrderDuplicate,
                            fieldName(*whole_.encoder.world.walkTable, *type.components[index].plan->field));
-            if (!isContent(type.components[index]))
-                steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
+            const Component& component = type.components[index];
             isWritten[index] = true;
-            write(type.components[index], type.components[index].elementName);
+            if (isContent(component))
+                write(component, component.elementName);
+            else if (component.plan->hasDefault && !component.isAttribute)
+                writeDefault(component);
+            else
+                steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
         }
         for (std::size_t i = 0; i < count; ++i) {
             if (isWritten[i] || !isContent(type.components[i])) continue;
