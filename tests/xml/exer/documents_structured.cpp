@@ -73,6 +73,8 @@ void lists(Documents& d)
              "0238S: Whitespaces are not allowed in LIST value encoding; check element #2");
     d.refuse("an empty word", words, d.texts({""}), "0237S");
     d.add("identifiers", t.sequenceOf(t.boolean()).list(), d.list<std::uint8_t>({1, 0}), "<V>true false</V>");
+    d.refuse("an identifier whose text has a space", t.sequenceOf(t.boolean().text({{"true", "it is"}})).list(), d.list({true}),
+             "0238S");
     d.add("named bits of which none is set", t.sequenceOf(t.bitString().names({{"a", 0}})).list(),
           d.list<OctetString>({{1, pointingTo<std::uint8_t>("\x80").elements}, {1, pointingTo<std::uint8_t>("\x7F").elements}}),
           "<V>1 0</V>");

@@ -7,6 +7,7 @@
 #include "values/real/special.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
+#include "xml/text/ascii.hpp"
 #include "xml/text/number_text.hpp"
 
 namespace vyr::exer::encode {
@@ -59,6 +60,8 @@ const char* nameOfUnknown(const ValueFrame& frame, std::uint64_t number)
 void writeIdentifier(const ValueFrame& frame, std::string_view identifier)
 {
     XmlWriter& out = frame.encoder.out;
+    // The texts of TEXT may have spaces, and those of a LIST would fall apart.
+    if (frame.stands(inList) && identifier.find_first_of(xmlSpaces) != identifier.npos) frame.encoder.fail(Row::exerListSpace);
     if (frame.info().namesAreText() || frame.stands(inAttribute | inList)) return writeText(frame, identifier);
     const bool keepsLine = out.isCompact() || (frame.stands(inMixedContent) && frame.name.empty());
     keepsLine ? out.emptyTag(identifier) : out.putEmptyElement(identifier, frame.endTagLength());
