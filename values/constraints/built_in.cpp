@@ -136,7 +136,7 @@ void checkBuiltIn(Check& check, const Value& value)
     // A string that may lie in a file or another marked object is not read for this.
     if (type.flags & VYR_TYPE_OBJECT_HANDLE && !(check.world.block->state & VYR_STATE_STORED_ENCODING)) return;
     check.begin();
-    if (!checkBuiltInAlphabet(check, value)) check.raisePending();
+    if (!checkBuiltInAlphabet(check, value)) check.refuse();
 }
 
 } // namespace vyr

@@ -23,6 +23,12 @@ void Check::leave(Row row, Detail detail)
     }
 }
 
+void Check::refuse()
+{
+    if (!hasFailed_) raisePending();
+    *hasFailed_ = true;
+}
+
 void Check::raisePending()
 {
     if (pending_.row == Row::noMessage) unwind(VYR_RC_CONSTRAINT_VIOLATED);

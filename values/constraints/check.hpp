@@ -62,14 +62,17 @@ struct Operand
 class Check
 {
 public:
-    Check(VyrGlobal& world, const CheckedType* types, MetContents& met, std::uint32_t flags, bool userFunctionsOnly)
+    // hasFailed: where a violation is noted instead of raised; nothing more is evaluated then. nullptr: it is raised.
+    Check(VyrGlobal& world, const CheckedType* types, MetContents& met, std::uint32_t flags, bool userFunctionsOnly,
+          bool* hasFailed = nullptr)
         : world{world},
           table{*world.walkTable},
           types{types},
           met{met},
           flags{flags},
           caller{world.callerIsDecoder},
-          userFunctionsOnly{userFunctionsOnly}
+          userFunctionsOnly{userFunctionsOnly},
+          hasFailed_{hasFailed}
     {
     }
     ~Check()
@@ -118,7 +121,8 @@ public:
         pending_ = {};
         outside = world.frames;
     }
-    [[noreturn]] void raisePending();
+    void refuse(); // with the pending violation
+    bool hasFailed() const { return hasFailed_ && *hasFailed_; }
 
 private:
     struct Violation
@@ -128,7 +132,9 @@ private:
     };
 
     void releaseScopes() const;
+    [[noreturn]] void raisePending();
 
+    bool* const hasFailed_;
     Violation pending_;
     std::size_t violations_ = 0;
     std::size_t steps_ = 0; // frames in path_, innermost first; 0 when the violation is in the value itself

@@ -24,14 +24,14 @@ enum class Functions : bool
     usersOnly
 };
 
-// A check of one value, with relation scopes of its own.
+// A check of one value, with relation scopes of its own. hasFailed: as for Check.
 [[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const CheckedType& type,
                                             const std::uint8_t* place, MetContents& met, std::uint32_t flags,
-                                            Functions functions)
+                                            Functions functions, bool* hasFailed = nullptr)
 {
     if (!place) raise(world, Row::nullInInput);
     const Restore scopes{world.currentScope};
-    Check check{world, types, met, flags, functions == Functions::usersOnly};
+    Check check{world, types, met, flags, functions == Functions::usersOnly, hasFailed};
     checkValue(check, type, place, place);
 }
 
@@ -41,29 +41,38 @@ std::uint32_t flagsOf(const VyrGlobal& world)
 }
 
 [[gnu::noinline]] void walkPdu(VyrGlobal& world, const CheckedType* types, const CheckedType& type, const void* value,
-                               Functions functions)
+                               Functions functions, bool* hasFailed)
 {
     const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type.entry))};
     MetContents met{world};
-    runCheck(world, types, type, place.at(), met, flagsOf(world), functions);
+    runCheck(world, types, type, place.at(), met, flagsOf(world), functions, hasFailed);
 }
 
 [[gnu::always_inline]] inline void checkPdu(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry* type, int pdu,
-                                            const void* value, Functions functions)
+                                            const void* value, Functions functions, bool* hasFailed = nullptr)
 {
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
     const CheckedType& checked = types[type - world.walkTable->types];
-    if (checked.hasWork || !value) walkPdu(world, types, checked, value, functions);
+    if (checked.hasWork || !value) walkPdu(world, types, checked, value, functions, hasFailed);
 }
 
-// For a table that is not the running call's, and for decoders that give a type index in place of a PDU number.
-[[gnu::noinline]] void constrainInTable(VyrGlobal& world, int pdu, const void* value, const VyrControlTable& table,
-                                        Functions functions)
+// For a table that is not the running call's, and for decoders that give a type index in place of a PDU number. These try one
+// candidate after the other, and an exception for each that fails would take far longer than the check: a violation is
+// returned.
+[[gnu::noinline]] int constrainInTable(VyrGlobal& world, int pdu, const void* value, const VyrControlTable& table,
+                                       Functions functions)
 {
     const Restore walkTable{world.walkTable, &table};
-    const VyrTypeEntry* const type = world.internalFlags & VYR_IF_LINKED_COPY ? typeAt(table, pdu) : findPdu(world, table, pdu);
+    const bool isTypeIndex = (world.internalFlags & VYR_IF_LINKED_COPY) != 0;
+    const VyrTypeEntry* const type = isTypeIndex ? typeAt(table, pdu) : findPdu(world, table, pdu);
+    bool failed = false;
+    bool* const hasFailed = isTypeIndex && world.errorRoutine == failSilently ? &failed : nullptr;
+    const auto check = [&](const CheckedType* types) {
+        checkPdu(world, types, type, pdu, value, functions, hasFailed);
+        return failed ? VYR_RC_CONSTRAINT_VIOLATED : 0;
+    };
     const Restore internalFlags{world.internalFlags, world.internalFlags & ~std::uint32_t{VYR_IF_LINKED_COPY}};
-    if (&table == world.controlTable) return checkPdu(world, checkPlanOf(world), type, pdu, value, functions);
+    if (&table == world.controlTable) return check(checkPlanOf(world));
 
     // A user function may come here again, with yet another table.
     KeptByChecker& kept = keptByChecker(world);
@@ -71,16 +80,15 @@ std::uint32_t flagsOf(const VyrGlobal& world)
     const Restore inUse{kept.foreignPlansInUse, kept.foreignPlansInUse + 1};
     const CheckedType* const types = kept.foreignPlans.emplace_back(world, table).make();
     if (!types) raise(world, Row::outOfMemory);
-    checkPdu(world, types, type, pdu, value, functions);
+    return check(types);
 }
 
 int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTable* given, Functions functions)
 {
     const VyrControlTable& table = given ? *given : *world.controlTable;
     if (&table != world.controlTable || &table != world.walkTable || world.internalFlags & VYR_IF_LINKED_COPY) [[unlikely]]
-        constrainInTable(world, pdu, value, table, functions);
-    else
-        checkPdu(world, checkPlanOf(world), findPdu(world, table, pdu), pdu, value, functions);
+        return constrainInTable(world, pdu, value, table, functions);
+    checkPdu(world, checkPlanOf(world), findPdu(world, table, pdu), pdu, value, functions);
     return 0;
 }
 

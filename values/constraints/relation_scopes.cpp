@@ -65,13 +65,13 @@ void RelationScopes::end(Check& check)
     const Restore frames{check.world.frames};
     const VyrFrame* const outside = check.outside;
     const std::size_t first = open_.back().firstWaiting;
-    for (std::size_t i = first; i < waiting_.size(); ++i) {
+    for (std::size_t i = first; i < waiting_.size() && !check.hasFailed(); ++i) {
         const Waiting& waiting = waiting_[i];
         const std::uint32_t found = references_.find(waiting.scope, waiting.field);
         const void* const referenced = found != References::none ? references_[found].block : nullptr;
         check.world.frames = waiting.path;
         check.begin();
-        if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.raisePending();
+        if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.refuse();
     }
     while (waiting_.size() > first) waiting_.pop_back();
     open_.pop_back();

@@ -13,7 +13,7 @@ namespace {
 void checkOwnList(Check& check, const Operand& operand)
 {
     check.begin();
-    if (!meetsList(check, operand, operand.value.type.constraint)) check.raisePending();
+    if (!meetsList(check, operand, operand.value.type.constraint)) check.refuse();
 }
 
 bool isArrayInPlace(const Value& value) { return value.kind().isList() && value.kind().form == Form::varying; }
@@ -92,7 +92,7 @@ void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t*
 {
     VyrGlobal& world = check.world;
     const VyrTypeEntry& type = *checked.entry;
-    if (!checked.hasWork || nothingToCheck(type, check.isStrict(), check.userFunctionsOnly)) return;
+    if (check.hasFailed() || !checked.hasWork || nothingToCheck(type, check.isStrict(), check.userFunctionsOnly)) return;
 
     // In calls that can't run steps (see mayRunSteps) the quick tests are made here; that of an INTEGER in place needs no
     // frame.
@@ -112,12 +112,14 @@ void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t*
     walkParts(check, checked, operand, frame);
     if (isScope && type.flags & VYR_TYPE_ELEMENT_SCOPE) RelationScopes::end(check, type);
 
+    if (check.hasFailed()) return;
     checkIdentifier(check, value);
     if (isConstrained(type)) checkOwnList(check, operand);
+    if (check.hasFailed()) return;
     if (isArrayInPlace(value) && value.length() > roomInPlace(type)) raise(world, Row::sizeExceeded, value.length());
     if (type.kind == VYR_KIND_OPEN_TYPE && !isConstrained(type)) checkOpenType(check, value);
     if (!check.userFunctionsOnly) checkBuiltIn(check, value);
-    if (isScope && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check, type);
+    if (isScope && !check.hasFailed() && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check, type);
 }
 
 } // namespace vyr

@@ -64,10 +64,8 @@ Bookmark::~Bookmark()
     scanner_.pinned_ = outerPinned_;
 }
 
-std::uint64_t Bookmark::rewind()
+std::uint64_t Bookmark::rewind(std::uint64_t costOfAttempt)
 {
-    // An attempt that failed without reading an octet has taken time too.
-    constexpr std::uint64_t costOfAttempt = 64;
     scanner_.charge(costOfAttempt);
     const std::uint64_t again = scanner_.reader_.goBack(source_, suspended_);
 

@@ -194,6 +194,39 @@ std::string_view Scanner::takeRun(Class belongs)
 }
 
 std::string_view Scanner::run() { return takeRun(plainOctets); }
+std::optional<std::string_view> Scanner::shortText(std::size_t most, bool isWord)
+{
+    if (isEndTag() || isNothing()) return std::string_view{};
+    if (!isCharacter() || isSpace()) return std::nullopt;
+    const std::string_view first = utf8();
+    const Source& source = reader_.source;
+    if (!std::string_view{source.begin, source.at}.ends_with(first)) return std::nullopt; // it was a reference
+    return textUpToEnd(first.size(), most, isWord);
+}
+
+std::optional<std::string_view> Scanner::shortContent(std::size_t most) const
+{
+    return tag().isEmpty ? std::string_view{} : textUpToEnd(0, most, false);
+}
+
+// begun: the octets of the text that have been read.
+std::optional<std::string_view> Scanner::textUpToEnd(std::size_t begun, std::size_t most, bool isWord) const
+{
+    const Source& source = reader_.source;
+    if (source.holdsBracket()) return std::nullopt;
+    const bool knowsMarkup = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
+    const auto end = [&](const char* at) { return std::string_view{source.at - begun, at}; };
+    for (const char* at = source.at; end(at).size() <= most; ++at) {
+        const std::string_view rest{at, source.end};
+        if (rest.empty()) return source.origin == Source::Origin::text ? std::optional{end(at)} : std::nullopt;
+        if (isOf(rest[0], spaceOctet)) return isWord ? std::optional{end(at)} : std::nullopt;
+        if (!knowsMarkup && (rest[0] != ']' || (rest.size() > 2 && !rest.starts_with("]]>")))) continue;
+        if (rest.starts_with("</")) return end(at);
+        if (!knowsMarkup || rest[0] == '<' || rest[0] == '&') return std::nullopt;
+    }
+    return std::nullopt;
+}
+
 std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctets); }
 
 } // namespace vyr::xml

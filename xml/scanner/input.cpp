@@ -274,7 +274,7 @@ bool Reader::affordsRetry(std::uint64_t octets)
 {
     constexpr std::uint64_t costOfFailure = 128;
     const std::uint64_t allowedFailures = (isOutermost_ ? 8192 : 128) + 4 * furthest_;
-    retried_ += costOfFailure + octets;
+    retried_ += octets;
     return retried_ <= allowedFailures * costOfFailure;
 }
 

@@ -225,7 +225,7 @@ public:
     bool isOverBudget(std::uint64_t allowance = usualAllowance) const;
     [[noreturn, gnu::cold]] void exhaustBudget();
 
-    // Counts a failed attempt and the octets that it makes this or a nested reader read again. False when they are too many.
+    // Counts what a failed attempt has cost this or a nested reader. False when that is too much.
     bool affordsRetry(std::uint64_t octets);
     bool hasUsedEntities() const { return hasUsedEntities_; }
     void noteEntities() { hasUsedEntities_ = true; }

@@ -154,6 +154,14 @@ public:
         return asOctets(isInWindow() ? std::string_view{source.at - 1, source.end} : utf8());
     }
 
+    // A look at a text without reading it: from the pending character to the next white space for a word, else to the end tag
+    // or the end of the input. At an end it is empty. Nothing when it is longer than that or does not lie in the window as it
+    // is.
+    std::optional<std::string_view> shortText(std::size_t most, bool isWord);
+
+    // The same for the content of the element at the pending start tag.
+    std::optional<std::string_view> shortContent(std::size_t most) const;
+
     // The pending character alone. Valid until this is called again, or run or word.
     std::string_view utf8();
 
@@ -270,8 +278,9 @@ public:
     bool hasUsedEntities() const { return reader_.hasUsedEntities(); }
     void chargeValue(std::uint64_t octets);
 
-    // For an attempt that has failed, with the octets that are read again. Failures multiply inside other attempts and through
-    // entities, so there they have a tighter budget as well: about 8,000, and four more for each octet read.
+    // For an attempt that has failed, with its cost and the octets that are read again. Failures multiply inside other attempts
+    // and through entities, so there they have a tighter budget as well: about 8,000 that cost 128 octets, and four more for
+    // each octet read.
     void chargeRetry(std::uint64_t octets, bool isInAttempt)
     {
         if (!isInAttempt && !reader_.hasUsedEntities()) return;
@@ -328,6 +337,7 @@ private:
     void applyWhiteSpaceMode();
     template <class Class>
     std::string_view takeRun(Class belongs);
+    std::optional<std::string_view> textUpToEnd(std::size_t begun, std::size_t most, bool isWord) const;
 
     // tag.cpp
     void readStartTag();
@@ -433,8 +443,9 @@ public:
     Bookmark(const Bookmark&) = delete;
     Bookmark& operator=(const Bookmark&) = delete;
 
-    // Charges the octets that are read again, so it may raise, and returns their number.
-    std::uint64_t rewind();
+    // Charges the octets that are read again, so it may raise, and returns their number. An attempt that failed without reading
+    // an octet has taken time too: costOfAttempt, in octets.
+    std::uint64_t rewind(std::uint64_t costOfAttempt = 64);
 
 private:
     void reopen(Tag& tag);

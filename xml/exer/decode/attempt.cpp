@@ -77,13 +77,14 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
-    // A failure takes the time of some hundred octets.
-    constexpr std::uint64_t costInAttempt = 64;
-    if (decoder_.openAttempts != 0) decoder_.scanner.charge(costInAttempt);
-    const std::uint64_t again = undo();
+    // An exception takes the time of some hundred octets.
+    const bool hasThrown = code != 0;
+    if (hasThrown && decoder_.openAttempts != 0) decoder_.scanner.charge(64);
+    const std::uint64_t again = undo(hasThrown ? 64 : 8);
     const bool isInAttempt = BlockLog::active(world) != nullptr; // unlike openAttempts, also in one of an outer call
-    decoder_.scanner.chargeRetry(again, isInAttempt);
-    if (decoder_.openAttempts != 0) remember();
+    decoder_.scanner.chargeRetry((hasThrown ? 128 : 8) + again, isInAttempt);
+    const bool isQuicklyRepeated = !hasThrown && decoder_.scanner.isCharacter(); // a text has no levels that multiply
+    if (decoder_.openAttempts != 0 && !isQuicklyRepeated) remember();
 }
 
 // ---- Failures that are known ----
@@ -115,7 +116,7 @@ void Attempt::remember() const
 // ---- Undoing ----
 
 // Returns the octets that are read again.
-std::uint64_t Attempt::undo()
+std::uint64_t Attempt::undo(std::uint64_t cost)
 {
     VyrGlobal& world = decoder_.world;
     for (const KeptEncoding& kept : keptEncodings(world).subspan(keptEncodings_)) {
@@ -128,18 +129,18 @@ std::uint64_t Attempt::undo()
     log_.freeTo(world, blocks_);
     decoder_.builder.root = root_;
     decoder_.elementsRead = elementsRead_;
-    return bookmark_.rewind();
+    return bookmark_.rewind(cost);
 }
 
-void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* place)
+bool meetsConstraints(Decoder& decoder, const Type& type, const std::uint8_t* place)
 {
     VyrGlobal& world = decoder.world;
     const VyrConstraintEntry constrain = published(pointerTbl.constrain) ? pointerTbl.constrain : world.block->constraintEntry;
-    if (!constrain) return;
-    // With VYR_IF_LINKED_COPY the checker takes the number as a type index.
+    if (!constrain) return true;
+    // With VYR_IF_LINKED_COPY the checker takes the number as a type index, and returns a violation.
     const Restore flags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION | VYR_IF_LINKED_COPY};
     const Restore elementScope{world.elementScope};
-    constrain(&world, static_cast<int>(type.plan->index), place, world.controlTable);
+    return constrain(&world, static_cast<int>(type.plan->index), place, world.controlTable) == 0;
 }
 
 } // namespace vyr::exer::decode

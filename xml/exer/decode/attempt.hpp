@@ -29,18 +29,19 @@ public:
     // candidate: the component or alternative of the frame's value that the work reads. place: its own, still zeroed.
     Attempt(const ValueFrame& whole, const Component& candidate, std::uint8_t* place);
 
-    // A failure that no other candidate could avoid (memory, the nesting limit, input) is raised again. Work that has failed
-    // here before is not called.
+    // The work returns whether the candidate fits, or fails. A failure that no other candidate could avoid (memory, the nesting
+    // limit, input) is raised again. Work that has failed here before is not called.
     template <class Work>
     bool succeeds(Work&& work)
     {
         if (decoder_.failedAttempts && isKnownToFail()) return false;
         int code;
+        bool fits = false;
         {
             const Silence silence{*this};
-            code = attempt(work);
+            code = attempt([&] { fits = work(); });
         }
-        if (code != 0) {
+        if (!fits) {
             recover(code);
             return false;
         }
@@ -69,7 +70,7 @@ private:
     bool isKnownToFail() const;
     void remember() const;
     void recover(int code);
-    std::uint64_t undo();
+    std::uint64_t undo(std::uint64_t cost = 64);
     void raiseIfFatal(int code) const;
 
     Decoder& decoder_;
@@ -88,7 +89,7 @@ private:
     const std::uint64_t openTypesRead_;
 };
 
-// Inside an attempt: fails it when the value at the place violates the constraints of its type.
-void checkCandidate(Decoder& decoder, const Type& type, const std::uint8_t* place);
+// Inside an attempt: whether the value at the place meets the constraints of its type.
+bool meetsConstraints(Decoder& decoder, const Type& type, const std::uint8_t* place);
 
 } // namespace vyr::exer::decode

@@ -5,10 +5,10 @@
 #include "core/call/frame.hpp"
 #include "core/memory/locked.hpp"
 #include "xml/exer/decode/attempt.hpp"
+#include "xml/exer/decode/glance.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
-#include "xml/text/digit_reading.hpp"
 
 namespace vyr::exer::decode {
 namespace {
@@ -43,23 +43,6 @@ std::size_t findTypeName(const Type& choice, const xml::Name& name)
         if (isUnion && findOwnTypeName(*alternative.type, name) != none) return index;
     }
     return none;
-}
-
-// Whether the text of a value may begin with a character. A failed attempt costs an exception; this test avoids most.
-bool mayBeginWith(const Type& type, std::uint32_t character)
-{
-    const auto isAmong = [character](std::string_view set) {
-        return character < 0x80 && set.find(static_cast<char>(character)) != set.npos;
-    };
-    const bool hasNames = type.info->namedValues != nullptr;
-    switch (type.plan->family) {
-        case Family::integer: return hasNames || isDecimalDigit(character) || isAmong("+-");
-        case Family::hugeInteger: return isDecimalDigit(character) || isAmong("+-");
-        case Family::real: return isDecimalDigit(character) || isAmong("+-.IN");
-        case Family::boolean: return hasNames || isAmong("tf01");
-        case Family::timeStruct: return isDecimalDigit(character);
-        default: return true;
-    }
 }
 
 class ChoiceReader
@@ -169,9 +152,9 @@ private:
         const Restore flags{decoder_.flags, decoder_.flags & ~std::uint32_t{NOCONSTRAIN}};
         return Attempt{frame_, type_.firstComponent[index], placeOf(index)}.succeeds([&] {
             read();
-            if (!type.info.has(VYR_EXER_CHECKED)) return;
+            if (!type.info.has(VYR_EXER_CHECKED)) return true;
             select(index);
-            checkCandidate(decoder_, type_, frame_.place);
+            return meetsConstraints(decoder_, type_, frame_.place);
         });
     }
 
@@ -188,8 +171,11 @@ private:
     [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
     {
         const auto read = [&] { readPart(frame_, enter(index), placeOf(index)); };
-        for (std::size_t other; (other = search(index + 1, scanner_.tag().name)) != none; index = other)
-            if (tryAlternative(index, read)) return index;
+        for (std::size_t other; (other = search(index + 1, scanner_.tag().name)) != none; index = other) {
+            const Component& alternative = alternatives_[index];
+            const bool isRuledOut = alternative.isNamed && Glance{decoder_}.rulesOut(*alternative.type, placeOf(index));
+            if (!isRuledOut && tryAlternative(index, read)) return index;
+        }
         read();
         return index;
     }
@@ -247,15 +233,14 @@ private:
     std::size_t readUnion()
     {
         enterContent(frame_);
+        const Glance glance{frame_};
         for (std::uint32_t position = 0; position < alternatives_.size(); ++position) {
             const std::size_t index = type_.info.alternativeAt(position);
             const Component& alternative = type_.firstComponent[index];
-            if (!alternative.isElement) continue;
-            if (scanner_.isCharacter() && !scanner_.isSpace() && !mayBeginWith(*alternative.type, scanner_.character()))
-                continue;
+            if (!alternative.isElement || glance.rulesOut(*alternative.type, placeOf(index))) continue;
 
             // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
-            const auto read = [&] { readWholeText(index); };
+            const auto read = [&] { return readWholeText(index), true; };
             const bool isLast = position + 1 == alternatives_.size();
             if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read))
                 return index;

@@ -129,6 +129,14 @@ bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MO
 bool isDecimal(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_DECIMAL); }
 
 } // namespace
+
+bool isRealText(const Type& type, std::string_view word)
+{
+    const std::optional<RealText> real = parse(word);
+    if (!real || type.info.is(VYR_EXER_MODIFIED_ENCODINGS, VYR_EXER_DECIMAL)) return real.has_value();
+    return real->hasWholeDigits && !real->text.starts_with('+') && !real->hasPaddedExponent;
+}
+
 } // namespace vyr::exer::decode
 
 using namespace vyr;

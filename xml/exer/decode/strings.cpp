@@ -149,12 +149,6 @@ private:
     std::uint64_t continuationOctets_ = 0;
 };
 
-bool isTime(const TypePlan& type)
-{
-    const bool isInPlace = type.form == Form::text || type.form == Form::varying;
-    return type.family == Family::timeText || (isInPlace && holdsClockTime(*type.entry));
-}
-
 [[gnu::noinline]] void readTime(ValueFrame& frame)
 {
     Decoder& decoder = frame.decoder;
@@ -200,6 +194,12 @@ void readVariant(ValueFrame& frame, int base64)
 }
 
 } // namespace
+
+bool isTime(const TypePlan& type)
+{
+    const bool isInPlace = type.form == Form::text || type.form == Form::varying;
+    return type.family == Family::timeText || (isInPlace && holdsClockTime(*type.entry));
+}
 
 void Collected::overflow(std::string_view run)
 {

@@ -3,6 +3,7 @@
 #include "core/model/defaults.hpp"
 #include "core/table/fields.hpp"
 #include "xml/exer/decode/attempt.hpp"
+#include "xml/exer/decode/glance.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 
 namespace vyr::exer::decode {
@@ -98,9 +99,10 @@ bool Structure::tryComponent(std::size_t index)
     frame_.part = index;
     const Type& type = *component.type;
     std::uint8_t* const place = value_ + component.plan->offset;
+    if (component.isNamed && Glance{decoder_}.rulesOut(type, place)) return false;
     const bool fits = Attempt{frame_, component, place}.succeeds([&] {
         readPart(frame_, type, place);
-        if (type.info.has(VYR_EXER_CHECKED)) checkCandidate(decoder_, type, place);
+        return !type.info.has(VYR_EXER_CHECKED) || meetsConstraints(decoder_, type, place);
     });
     if (fits) completeChild(index);
     return fits;

@@ -90,6 +90,12 @@ xml::Text readToken(ValueFrame& frame, bool isWord);
 // The pending ASCII characters up to white space, at most the given number. Valid until the next text is read.
 std::string_view readAsciiWord(Decoder& decoder, std::size_t most);
 
+// Whether a string type holds a time, which is read as a word.
+bool isTime(const TypePlan& type);
+
+// Whether a word has the form of a REAL, as far as the type tells.
+bool isRealText(const Type& type, std::string_view word);
+
 // Octets as hexadecimal digits and as BASE64 (X.693 21). Both demand that white space or markup follows.
 void readHex(ValueFrame& frame, Collected& octets);
 void readBase64(ValueFrame& frame, Collected& octets);

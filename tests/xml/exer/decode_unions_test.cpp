@@ -1,0 +1,155 @@
+// Which type a text is taken for: under USE-UNION, and among elements of the same name.
+#include <string>
+#include <vector>
+
+#include "tests/xml/exer/decode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using namespace documents;
+using Text = Counted<char>;
+
+class ExerDecodeUnions : public testing::Test
+{
+protected:
+    ExerDecodeUnions()
+    {
+        t.automaticTags();
+        t.flags(VYR_TABLE_CONSTRAINTS);
+    }
+
+    template <class T>
+    Decoded<T> decode(const Type& type, const std::string& document)
+    {
+        const int pdu = t.requirePdu(type);
+        world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
+        return world->decode<T>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
+    }
+
+    // Words that are values of the type, and others, which are left to the alternative after it.
+    template <class T>
+    void expect(const Type& type, const std::vector<std::string>& values, const std::vector<std::string>& others,
+                Line line = Line::here())
+    {
+        using Union = Either<T, Text>;
+        const Type utf8 = t.utf8String();
+        const Type choice = either<T, Text>(t, type, utf8);
+        const Type words = t.sequenceOf(choice.useUnion()).list().named("Words").as<Counted<Union>>();
+        const Type contents = t.sequenceOf(choice.useUnion().xmlName("n")).named("Contents").as<Counted<Union>>();
+        const Type element = either<T, Text>(t, type.xmlName("n"), utf8.xmlName("n"));
+        const Type elements = t.sequenceOf(element.untagged()).named("Elements").as<Counted<Union>>();
+        std::string separate, tagged;
+        for (const auto* list : {&values, &others})
+            for (const std::string& word : *list) {
+                separate += word + ' ';
+                tagged += "<n>" + word + "</n>";
+            }
+        const auto check = [&](const Type& list, const std::string& document) {
+            const testing::ScopedTrace trace{line.file, line.number, document};
+            const auto value = decode<Counted<Union>>(list, document);
+            ASSERT_TRUE(value) << world->message();
+            ASSERT_EQ(value->count, values.size() + others.size());
+            for (std::size_t i = 0; i < value->count; ++i)
+                EXPECT_EQ(value->elements[i].choice, i < values.size() ? 1 : 2)
+                    << (i < values.size() ? values[i] : others[i - values.size()]);
+        };
+        check(words, "<Words>" + separate + "</Words>");
+        check(contents, "<Contents>" + tagged + "</Contents>");
+        check(elements, "<Elements>" + tagged + "</Elements>");
+    }
+
+    TableBuilder t;
+    std::optional<World> world;
+};
+
+TEST_F(ExerDecodeUnions, TakeNumbers)
+{
+    const Type number = t.integer();
+    expect<std::int8_t>(number, {"0", "127", "-128", "1&#50;", "<![CDATA[5]]>"},
+                        {"128", "-129", "007", "+5", "-0", "5x", "x", "-", "5&#120;", "5]", "18446744073709551616"});
+    expect<std::int8_t>(number.modifiedEncodings(), {"007", "+5", "-0"}, {"+", "0128"});
+    expect<std::uint64_t>(number.range(0, {}), {"18446744073709551615"}, {"18446744073709551616", "-1"});
+    expect<int>(number.range(1, 5), {"1", "5"}, {"0", "6"});
+    expect<int>(number.names({{"one", 1}}).text(), {"one", "5", "+5"}, {"two", "05", "5x"});
+    expect<OctetString>(number, {"123456789012345678901234567890", "-5"}, {"00", "12345678901234567890x"});
+    expect<double>(t.real(), {"1", "-1.5E3", "5."}, {"INF", "+1", ".5", "1E05", "1.5x", "1E", "1E999"});
+    expect<double>(t.real().modifiedEncodings(), {"-INF", "NaN", "+1", ".5", "1E05"}, {"INFO", "."});
+    expect<char*>(t.real().decimal(), {"+1.5", ".5"}, {"1E5", "INF"});
+}
+
+TEST_F(ExerDecodeUnions, TakeIdentifiers)
+{
+    expect<std::uint8_t>(t.boolean().text(), {"true", "false", "1", "0"}, {"yes", "2", "01"});
+    expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).text(), {"one", "five"}, {"six", "on", "1"});
+    expect<int>(t.enumerated({{"one", 1}}, {{"two", 2}}).text(), {"two", "new"}, {});
+    expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).useNumber(), {"1", "5"}, {"2", "05", "one"});
+    expect<OctetString>(t.objectIdentifier(), {"1.2.3", "iso.member-body.840", "joint-iso-itu-t(2).5"},
+                        {"1", "1.", "1.2,3", "3.1", "x"});
+    expect<OctetString>(t.relativeOid(), {"5", "5.6"}, {"5.", "-"});
+}
+
+TEST_F(ExerDecodeUnions, TakeStrings)
+{
+    expect<OctetString>(t.octetString(), {"0aFF"}, {"0a1", "0g", "x"});
+    expect<OctetString>(t.octetString().base64(), {"QUI=", "QUJD"}, {"QUI", "QU-=", "x"});
+    expect<Counted<std::uint8_t>>(t.bitString().size(1, 4), {"1", "0101"}, {"01010", "2", "012"});
+    expect<Text>(t.ia5String().from("ab"), {"a", "abba"}, {"abc", "\xC4\x80"});
+    expect<Varying<char, 3>>(t.ia5String().size(0, 3), {"abc", "a&#98;c"}, {"abcd", "a&#98;cd"});
+    expect<char*>(t.string(35), {"/ISO/Member-Body/840"}, {"ISO", "/"});
+    expect<VyrTimeStruct>(t.utcTime(), {"2402291030Z"}, {"2402291030", "2413291030Z", "x", "2402291030Zx"});
+    expect<char*>(t.generalizedTime(), {"20240229103000.5Z", "2024022910"}, {"20240229", "2024022924", "2024022910Zx"});
+}
+
+// No element tells the alternatives of a union in a union apart either.
+TEST_F(ExerDecodeUnions, TakeUnions)
+{
+    using Inner = Either<int, std::uint8_t>;
+    const Type inner = either<int, std::uint8_t>(t, t.integer(), t.boolean().text());
+    expect<Inner>(inner.useUnion(), {"5", "true"}, {"x", "5x"});
+}
+
+struct Word
+{
+    std::uint16_t choice;
+    union
+    {
+        int number;
+        double real;
+        std::uint8_t flag;
+        VyrTimeStruct time;
+        Text text;
+    };
+};
+
+// The allowance for failed attempts grows by 100 with each octet of the document, so what takes less is accepted at any length.
+// An exception for each of the alternatives would take ten times that.
+TEST_F(ExerDecodeUnions, MayFailOftenInLongLists)
+{
+    using List = Counted<Word>;
+    using Outer = Pair<List, int>;
+    const Type number = t.integer(), string = t.ia5String();
+    const Type word = t.choice<Word>(
+        "Word", {t.field("a", number.range(0, 1), &Word::number), t.field("b", number.range(2, 3), &Word::number),
+                 t.field("c", t.enumerated({{"one", 1}}).text(), &Word::number), t.field("d", t.real(), &Word::real),
+                 t.field("e", t.boolean().text(), &Word::flag), t.field("f", t.generalizedTime(), &Word::time),
+                 t.field("g", string.from("a"), &Word::text), t.field("h", string.from("b"), &Word::text),
+                 t.field("i", t.numericString(), &Word::text), t.field("j", t.utf8String(), &Word::text)});
+    const Type list = t.sequenceOf(word.useUnion()).list().as<List>();
+    const Type first = pair<List, int>(t, list, number).xmlName("o");
+    const Type second = pair<List, Text>(t, list, t.utf8String()).xmlName("o");
+    const Type ambiguous = either<Outer, Pair<List, Text>>(t, first, second);
+    for (const std::string text : {"x ", "4 ", "- ", "5x "}) {
+        std::string document = "<E><o><a>";
+        while (document.size() < 20'000) document += text;
+        document += "</a><b>x</b></o></E>";
+        const auto value = decode<Either<Outer, Pair<List, Text>>>(ambiguous, document);
+        ASSERT_TRUE(value) << world->message();
+        EXPECT_EQ(value->choice, 2);
+        EXPECT_EQ(value->y.a.elements[0].choice, text == "4 " ? 4 : 10) << text;
+        EXPECT_LT(world->block->budgets.xmlCharged, 100 * document.size()) << text;
+    }
+}
+
+} // namespace
+} // namespace vyr::test

@@ -1,0 +1,55 @@
+// A look at a text, to tell without an attempt which types it can't be a value of: a failed attempt takes microseconds, since
+// it ends with an exception, and a list of words under USE-UNION may have several for each word.
+//
+//     const Glance glance{frame};
+//     for (const Component& alternative : alternatives)
+//         if (!glance.rulesOut(*alternative.type, place) && Attempt{...}.succeeds(...)) return;
+//
+// What is ruled out here the type's routine would refuse, whatever the flags of the call. It may refuse more.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "xml/exer/decode/decoder.hpp"
+
+namespace vyr::exer::decode {
+
+class Glance
+{
+public:
+    // The text is what is pending: the next word for an item of a LIST, else all that is left of the content.
+    explicit Glance(const ValueFrame& frame);
+
+    // The text is the content of the element at the pending start tag.
+    explicit Glance(const Decoder& decoder);
+
+    Glance(const Glance&) = delete;
+    Glance& operator=(const Glance&) = delete;
+
+    // For a type whose value would be all of the text. place: its own, as in a ValueFrame.
+    bool rulesOut(const Type& type, const std::uint8_t* place) const;
+
+private:
+    void keep(std::optional<std::string_view> text);
+    bool rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const;
+    bool isNoneOfUnion(std::string_view text, const Type& type) const;
+    bool isNoNumber(std::string_view text, const Type& type, bool isAmongNames) const;
+    bool isNoEnumerator(std::string_view text, const Type& type) const;
+    bool isNoBoolean(std::string_view text, const Type& type) const;
+    bool isNoBitString(std::string_view text, const Type& type, const std::uint8_t* place) const;
+    bool isNoString(std::string_view text, const Type& type, const std::uint8_t* place) const;
+    bool isTooLong(std::uint64_t length, const Type& type, const std::uint8_t* place) const;
+
+    static constexpr std::size_t longest = 64;
+
+    const Decoder& decoder_;
+    bool hasAttributes_ = false;           // one may tell the type
+    std::optional<std::uint32_t> first_;   // the pending character, unless it is white space
+    std::array<char, longest> copy_;       // an attempt may read on, and then the input's block is gone
+    std::optional<std::string_view> text_; // nothing: it is longer, or does not lie in one piece in the input
+};
+
+} // namespace vyr::exer::decode
