@@ -119,7 +119,7 @@ void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t*
     if (isArrayInPlace(value) && value.length() > roomInPlace(type)) raise(world, Row::sizeExceeded, value.length());
     if (type.kind == VYR_KIND_OPEN_TYPE && !isConstrained(type)) checkOpenType(check, value);
     if (!check.userFunctionsOnly) checkBuiltIn(check, value);
-    if (isScope && !check.hasFailed() && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check, type);
+    if (isScope && !(type.flags & VYR_TYPE_ELEMENT_SCOPE)) RelationScopes::end(check, type);
 }
 
 } // namespace vyr

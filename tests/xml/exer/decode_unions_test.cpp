@@ -105,8 +105,19 @@ TEST_F(ExerDecodeUnions, TakeStrings)
 TEST_F(ExerDecodeUnions, TakeUnions)
 {
     using Inner = Either<int, std::uint8_t>;
-    const Type inner = either<int, std::uint8_t>(t, t.integer(), t.boolean().text());
-    expect<Inner>(inner.useUnion(), {"5", "true"}, {"x", "5x"});
+    const Type inner = either<int, std::uint8_t>(t, t.integer(), t.boolean().text()).useUnion();
+    expect<Inner>(inner, {"5", "true"}, {"x", "5x"});
+
+    // A limit on nesting has to allow for alternatives that don't fit, also for those that need no attempt.
+    const Type outer = either<Inner, Text>(t, inner, t.utf8String()).useUnion().named("Outer");
+    for (const std::string text : {"5", "x", "&#120;"}) {
+        const int pdu = t.requirePdu(outer.as<Either<Inner, Text>>());
+        World nesting{t, linkOf(rulesNamed("E-XER"), t)};
+        vyrSetCheckForMaxNesting(&nesting, 1);
+        const std::string document = "<Outer>" + text + "</Outer>";
+        ASSERT_TRUE(nesting.decode<Either<Inner, Text>>(VYR_EXER, Octets{document.data(), document.size()}, pdu));
+        EXPECT_EQ(vyrGetMaxNesting(&nesting), 2) << text;
+    }
 }
 
 struct Word

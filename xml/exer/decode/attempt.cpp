@@ -77,14 +77,16 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(code);
 
-    // An exception takes the time of some hundred octets.
+    // An exception takes the time of some hundred octets, a violated constraint that of a few.
     const bool hasThrown = code != 0;
-    if (hasThrown && decoder_.openAttempts != 0) decoder_.scanner.charge(64);
-    const std::uint64_t again = undo(hasThrown ? 64 : 8);
+    const std::uint64_t cost = hasThrown ? 128 : 8;
+    const std::uint64_t again = undo(decoder_.openAttempts != 0 ? cost : cost / 2);
     const bool isInAttempt = BlockLog::active(world) != nullptr; // unlike openAttempts, also in one of an outer call
-    decoder_.scanner.chargeRetry((hasThrown ? 128 : 8) + again, isInAttempt);
-    const bool isQuicklyRepeated = !hasThrown && decoder_.scanner.isCharacter(); // a text has no levels that multiply
-    if (decoder_.openAttempts != 0 && !isQuicklyRepeated) remember();
+    decoder_.scanner.chargeRetry(cost + again, isInAttempt);
+
+    // To check a word again takes less time than to remember it, and there are no levels in it that would multiply.
+    const bool isCheckedWord = !hasThrown && decoder_.scanner.isCharacter();
+    if (decoder_.openAttempts != 0 && !isCheckedWord) remember();
 }
 
 // ---- Failures that are known ----

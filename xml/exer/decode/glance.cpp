@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "coder/decode/nesting.hpp"
 #include "core/table/string_types.hpp"
 #include "core/table/types.hpp"
 #include "values/oid/iri.hpp"
@@ -131,7 +132,11 @@ bool Glance::isNoneOfUnion(std::string_view text, const Type& type) const
         return !alternative.isElement || (alternative.type->plan->family != Family::choice &&
                                           !alternative.type->hasDefaultForEmpty && rulesOut(text, *alternative.type, nullptr));
     };
-    return type.info.is(VYR_EXER_USE_UNION) && !hasAttributes_ && std::ranges::all_of(type.components(), isRuledOut);
+    const VyrWorldBlock& block = *decoder_.world.block;
+    const bool isTooDeep = block.seqSetDepth > block.seqSetNestingLimit - 1;
+    if (!type.info.is(VYR_EXER_USE_UNION) || hasAttributes_ || isTooDeep) return false;
+    const NestedStructure nested{decoder_.world}; // counts as if it had been entered
+    return std::ranges::all_of(type.components(), isRuledOut);
 }
 
 // ---- Numbers and identifiers ----
