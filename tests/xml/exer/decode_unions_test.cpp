@@ -115,7 +115,8 @@ TEST_F(ExerDecodeUnions, TakeUnions)
         World nesting{t, linkOf(rulesNamed("E-XER"), t)};
         vyrSetCheckForMaxNesting(&nesting, 1);
         const std::string document = "<Outer>" + text + "</Outer>";
-        ASSERT_TRUE(nesting.decode<Either<Inner, Text>>(VYR_EXER, Octets{document.data(), document.size()}, pdu));
+        const auto value = nesting.decode<Either<Inner, Text>>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
+        ASSERT_TRUE(value) << nesting.message();
         EXPECT_EQ(vyrGetMaxNesting(&nesting), 2) << text;
     }
 }
