@@ -245,6 +245,16 @@ TEST_P(ExerDecodeUntagged, AnEnumeratorOfANewerVersionIsNoUnknownElement)
     for (const Type& owner : {inSecondRoot, inSet})
         c.accept("an unknown component", owner, Owner{7, 0}, "<V a='7'><new>1</new><red/></V>");
 
+    // One that need not come takes what can be no component.
+    using Maybe = Pair<int, int*>;
+    for (const Type& owner : {t.sequence<Maybe>("M"), t.set<Maybe>("N")}) {
+        owner.fields({t.field("a", number, &Maybe::a), t.field("b", color.as<int>(), &Maybe::b).optional()});
+        c.accept("OPTIONAL", owner, Maybe{7, c.keep(INT32_MAX)}, "<a>7</a><blue/>");
+        c.accept("an addition", owner.with(VYR_TYPE_EXTENSIBLE), Maybe{7}, "<a>7</a><new/>");
+        c.accept("an addition around it", pair<int, Maybe>(t, number.xmlName("c"), owner.untagged()).with(VYR_TYPE_EXTENSIBLE),
+                 Pair<int, Maybe>{2, {7}}, "<c>2</c><a>7</a><new/>");
+    }
+
     const Type fixed = t.enumerated({{"red", 0}}).untagged();
     c.refuse<Owner>("not extensible", pair<int, int>(t, number.attribute(), fixed.as<int>()), "<V a='7'><blue/></V>", "'blue'");
     c.run();

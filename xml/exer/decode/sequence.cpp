@@ -86,7 +86,7 @@ private:
     // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
     [[gnu::noinline]] bool passUnmatched()
     {
-        if (const std::size_t index = findForUnknown(insertionPoint_); index != none) {
+        if (const std::size_t index = findForUnknown(next_, insertionPoint_); index != none) {
             readComponent(index);
             next_ = index + 1;
             return true;

@@ -30,7 +30,7 @@ private:
 
         while (remaining != 0 && isAtChild()) {
             std::size_t index = find(scanner_.tag().name);
-            if (index == none && !type_.plan->isExtensible) index = findForUnknown(components_.size());
+            if (index == none && !type_.plan->isExtensible) index = findForUnknown(0, components_.size());
             if (index == none) [[unlikely]] {
                 if (!passUnmatched()) return;
                 continue;

@@ -143,18 +143,28 @@ void Structure::skipChildren()
     for (; scanner_.isStartTag(); skipChild()) refuseKnown();
 }
 
-std::size_t Structure::findForUnknown(std::size_t end) const
+std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
 {
     if (skipsUnknown()) return none;
-    for (std::size_t index = 0; index < end; ++index) {
-        if (!isMissing(index) || !type_.takesElements(index)) continue;
+    std::size_t found = none;
+    bool isOptional = true, mayBeExtension = type_.plan->isExtensible;
+    for (std::size_t index = first; index < end && isOptional; ++index) {
+        if (!isOpen(index)) continue;
         const Component& component = components_[index];
-        const bool isIdentifier = component.type->plan->family == Family::enumerated;
-        if (!component.isNamed && (isIdentifier || !isInAttempt()) && unknownIn(*component.type) != Unknown::refused)
-            return isAtOthersElement() || isKnown() ? none : index;
-        if (type_.isInOrder() && !component.type->info.has(VYR_EXER_MAY_BE_EMPTY)) break;
+        const bool mustCome = isMissing(index) && !component.type->info.has(VYR_EXER_MAY_BE_EMPTY);
+        const bool takesIt = !component.isNamed && unknownIn(*component.type) != Unknown::refused;
+        if (takesIt && (mustCome || found == none)) {
+            found = index;
+            isOptional = !mustCome;
+        } else if (mustCome) {
+            mayBeExtension = false;
+            if (type_.isInOrder()) break;
+        }
     }
-    return none;
+    if (found == none || isAtOthersElement() || isKnown()) return none;
+    if (isOptional && (mayBeExtension || unknownAround(frame_) != Unknown::refused)) return none;
+    const bool isIdentifier = components_[found].type->plan->family == Family::enumerated;
+    return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
 }
 
 void Structure::passLastExtensions()

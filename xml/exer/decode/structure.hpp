@@ -51,9 +51,10 @@ protected:
         return !type_.hasElement && (isKnownAround(frame_, scanner_.tag().name) || isOfOlderVersion());
     }
 
-    // For an element that matches no component: the UNTAGGED one that has to come next may begin with what only newer versions
-    // know. From the end on it is an extension of this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
-    std::size_t findForUnknown(std::size_t end) const;
+    // For an element that matches no component: the UNTAGGED one that may begin with what only newer versions know. One that
+    // need not come gets only what can be no extension of this value or those around it. From the end on, all are extensions of
+    // this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
+    std::size_t findForUnknown(std::size_t first, std::size_t end) const;
 
     // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
     void passLastExtensions();
