@@ -17,7 +17,7 @@ Value keptIn(const Type& type, const Value& holder)
     return valueIn(holder.world, *kept.entry, holder.at + kept.offset);
 }
 
-// ---- What came by other rules: a sender could choose octets that BER's decoders take for a known component ----
+// ---- What came by other rules ----
 
 bool beginsWith(const Type& type, std::uint16_t tag)
 {
@@ -60,8 +60,7 @@ template <Order order>
 void putKept(Encoder<order>& encoder, const Value& kept)
 {
     const Octets encoding = dataOf(kept, Form::pointer).octets();
-    if (!encoding.empty() && (!isOneBerValue(encoding) || isTakenForKnown(encoder, tagOf(encoding))))
-        raise(encoder.world, Row::misencodedValue);
+    if (!encoding.empty()) refuseForeign(encoder, encoding);
     encoder.out.put(encoding);
     if (encoder.trace) traceUnknown(*encoder.trace, kept.type, encoding);
 }
@@ -95,5 +94,10 @@ void putAlternative(Encoder<order>& encoder, const Type& type, const std::uint8_
 constinit const Routine writeUnknownAdditions{putAdditions<false>, putAdditions<false>};
 constinit const Routine writeUnknownAdditionsSorted{putAdditions<true>, putAdditions<true>};
 constinit const Routine writeUnknownAlternative{putAlternative, putAlternative};
+
+void refuseForeign(const Context& context, Octets encoding)
+{
+    if (!isOneBerValue(encoding) || isTakenForKnown(context, tagOf(encoding))) raise(context.world, Row::misencodedValue);
+}
 
 } // namespace vyr::ber::encode

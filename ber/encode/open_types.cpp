@@ -108,8 +108,13 @@ void writeBoundOpenType(Encoder<order>& encoder, const Type& type, const std::ui
     }
 
     const StoredEncoding encoding{openType, parts};
-    if (encoding.data) refuseStoredXml(world, {encoding.data, encoding.length});
     const Tags own = type.tags.first(type.tags.size() - std::min(type.tags.size(), contents.tags.size()));
+    if (encoding.data) {
+        const Octets octets{encoding.data, encoding.length};
+        refuseStoredXml(world, octets);
+        if (isImplicit(type) && !isOneBerValue(octets)) raise(world, Row::misencodedValue);
+        if (own.empty() && !isImplicit(type)) refuseForeign(encoder, octets);
+    }
     if (!isImplicit(type) || own.size() == type.tags.size())
         return encoder.putConstructed(own, [&] { encoding.putTo(encoder.out); });
 

@@ -9,10 +9,20 @@
 namespace vyr::exer::encode {
 namespace {
 
+// What a deferred value keeps is its own element. From a decoder of other rules it could be that of another component.
+bool isElementOf(const ValueFrame& frame, std::string_view text)
+{
+    if (!isWellFormedXml(text, Fragment::onlyElement)) return false;
+    const std::string_view name = text.substr(1, text.find_first_of(" \t\r\n/>") - 1);
+    return name.substr(name.find(':') + 1) == frame.name;
+}
+
 void writeStored(ValueFrame& frame)
 {
     const std::string_view text = frame.item.text();
     const bool isChecked = frame.encoder.has(VYR_CHECK_STORED_XML);
+    if (isChecked && frame.type.isDeferred && !frame.name.empty() && !isElementOf(frame, text))
+        frame.encoder.fail(Row::misencodedValue);
     if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
         return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
     checkMarkupFits(frame);
