@@ -163,6 +163,7 @@ void anyAttributes(Documents& d)
     d.refuse("EXCEPT", open(Namespaces::except({"urn:a"})), with({R"(urn:a b="2")"}),
              "0230S: Invalid URI value encountered : 'urn:a'");
     d.refuse("no URI", open(Namespaces::except({"urn:a"})), with({R"(%zz b="2")"}), "0231S");
+    d.refuse("no URI, without a restriction", open(), with({R"(%zz b="2")"}), "0231S");
     d.refuse("twice", open(), with({R"(urn:x b="2")", R"(urn:x b="3")"}), "0218S: The name of attribute is repeated : 'b'");
     d.refuse("the name of a component", open(), with({R"(a="2")"}), "0218S");
     using Maybe = Pair<int*, Counted<Text>>;

@@ -229,11 +229,13 @@ void _vyr_eex_anyattr_nlltrm_char(VyrExerEncFrame* frame)
     if (!allows(restriction, uri)) encoder.failWith(Row::exerInvalidUri, uri);
     if (checkXmlName(localName, Colon::never) || (uri.empty() && localName == "xmlns"))
         encoder.failWith(Row::exerWrongUnprefixedName, localName);
-    if (uri == xmlnsNamespace || (restriction && restriction->flags & VYR_EXER_EXCEPT && !isValidUri(uri)))
-        encoder.failWith(Row::exerWrongUri, uri);
 
     const bool mayUseTable = !list.has(VYR_EXER_FRESH_PREFIXES) && !frame->info().has(VYR_EXER_FRESH_PREFIXES);
-    beginAttribute(encoder, uri.empty() ? Binding{} : encoder.namespaces.ofUri(uri, mayUseTable), uri, localName);
+    const Binding binding = uri.empty() ? Binding{} : encoder.namespaces.ofUri(uri, mayUseTable);
+    const bool isGenerated = binding.prefix.number != Prefix::noNumber;
+    const bool excludes = restriction && restriction->flags & VYR_EXER_EXCEPT;
+    if (uri == xmlnsNamespace || ((isGenerated || excludes) && !isValidUri(uri))) encoder.failWith(Row::exerWrongUri, uri);
+    beginAttribute(encoder, binding, uri, localName);
     encoder.out.put(value);
 }
 
