@@ -86,7 +86,8 @@ private:
         printDecoderTitle();
         const Buffer area = providesBuffers_ ? allocate(valueSize_) : Buffer{nullptr, world_.freeHook};
         if (providesBuffers_ && !area) return;
-        vyrSetDecodingLength(&world_, providesBuffers_ ? valueSize_ : 0);
+        const std::uint32_t unlimited = world_.decFlags & RESTRAIN ? UINT32_MAX : 0;
+        vyrSetDecodingLength(&world_, providesBuffers_ ? valueSize_ : unlimited);
         if (settings.has(VYR_TEST_TRACE)) vyrPrint(&world_, "\n\tTracing Information from Decoder...\n\n");
         VyrBuf input = encoding;
         if (isChain_) input.length = 0;

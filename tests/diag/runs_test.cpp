@@ -232,6 +232,12 @@ TEST_F(HarnessRuns, sayThatNothingWasTested)
     EXPECT_EQ(code_, 0);
 }
 
+TEST_F(HarnessRuns, setNoLimitOfTheirOwn)
+{
+    const std::string text = report("ber:restrain:copy:buf:nodebug");
+    EXPECT_EQ(code_, 0) << text;
+}
+
 // No component tells the decoder what it holds, so it stays encoded.
 TEST_F(HarnessRuns, passAnOpenTypeThatComesBackEncoded)
 {
