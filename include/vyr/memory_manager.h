@@ -80,7 +80,8 @@ struct VyrMemMgrTable
 
     /* Begins a decoded value. If area is not NULL, the value's blocks are allocated from its size octets, and until memoryUsed
      * freeing them does nothing. *limit, read at once, bounds the memory of the whole value; NULL: no bound. Each block's size
-     * is rounded up to a multiple of 8. */
+     * is rounded up to a multiple of 8. A callback of the program may begin another value before this one is complete: until
+     * its memoryUsed, all that is allocated belongs to that one. */
     void (*beginDecodeMemory)(VyrGlobal *world, void *area, uint32_t size, const uint32_t *limit);
 
     /* Copy input into a string that may become a marked object. takeSegment and addSegment append *count octets from *position

@@ -285,6 +285,20 @@ TEST_P(Callbacks, leaveACallItsMessage)
         action = nullptr;
         EXPECT_EQ(vyrGetErrMsg(&world), expected);
         EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
+
+        vyrSetEncodingFlags(&world, rules().flags | NOCONSTRAIN | DEBUGPDU);
+        const auto encodeInto = [&](std::size_t size) {
+            Octets room(size);
+            VyrBuf output{static_cast<std::uint32_t>(size), room.data()};
+            EXPECT_EQ(vyrEncode(&world, 1, &small, &output), VYR_RC_BUFFER_TOO_SMALL);
+            return std::string{vyrGetErrMsg(&world)};
+        };
+        for (std::size_t size = 1; size < encoding.size(); size += 5) {
+            const std::string message = encodeInto(size);
+            action = decodeCutOff;
+            EXPECT_EQ(encodeInto(size), message);
+            action = nullptr;
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 #include "coder/trace/text.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
+#include "core/messages/keep_message.hpp"
 #include "core/model/facts.hpp"
 #include "core/primitives/integers.hpp"
 #include "core/primitives/named_bits.hpp"
@@ -79,7 +80,10 @@ void writeSimple(Element& element)
     Encoder& out = element.out;
     const std::size_t start = out.written();
     if (const int code = attempt([&] { element.type->write(&element); })) {
-        if (!forbidsPrinting(code)) print(element, About::length, TraceRecord::failed);
+        if (!forbidsPrinting(code)) {
+            const KeepMessage message{out.world()};
+            print(element, About::length, TraceRecord::failed);
+        }
         unwind(code);
     }
     const std::size_t tags = element.name->text.empty() ? 0 : 2 * element.name->endTagLength() - 1;
