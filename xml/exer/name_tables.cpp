@@ -1,6 +1,7 @@
 #include "xml/exer/name_tables.hpp"
 
 #include <algorithm>
+#include <cstring>
 
 #include "vyr/messages.h"
 
@@ -18,7 +19,10 @@ std::span<const VyrExerName> entriesOf(const VyrExerSortedNames& sorted) { retur
 std::uint16_t lookUpSorted(const VyrExerSortedNames& sorted, std::string_view name)
 {
     const auto entries = entriesOf(sorted);
-    const auto found = std::ranges::lower_bound(entries, name, {}, [](const VyrExerName& entry) { return viewOf(entry.name); });
+    const auto isBefore = [name](const VyrExerName& entry) {
+        return !name.empty() && (!entry.name || std::strncmp(entry.name, name.data(), name.size()) < 0);
+    };
+    const auto found = std::ranges::partition_point(entries, isBefore);
     return found != entries.end() && isName(found->name, name) ? found->value : none;
 }
 

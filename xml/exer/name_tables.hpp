@@ -15,14 +15,7 @@ namespace vyr::exer {
 // A text of the table, where NULL is the empty one.
 inline std::string_view viewOf(const char* text) { return text ? text : std::string_view{}; }
 
-// Reads no further than the name's NUL, also when text holds one.
-inline bool isName(const char* name, std::string_view text)
-{
-    if (!name) return text.empty();
-    for (const char octet : text)
-        if (*name == '\0' || *name++ != octet) return false;
-    return *name == '\0';
-}
+inline bool isName(const char* name, std::string_view text) { return viewOf(name) == text; }
 
 inline bool isNamespace(const char* name, std::string_view uri) { return name == uri.data() || isName(name, uri); }
 
