@@ -198,9 +198,11 @@ std::optional<std::string_view> Scanner::shortText(std::size_t most, bool isWord
 {
     if (isEndTag() || isNothing()) return std::string_view{};
     if (!isCharacter() || isSpace()) return std::nullopt;
+    if (isInWindow()) return textUpToEnd(1, most, isWord);
     const std::string_view first = utf8();
     const Source& source = reader_.source;
-    if (!std::string_view{source.begin, source.at}.ends_with(first)) return std::nullopt; // it was a reference
+    const bool wasReference = !std::string_view{source.begin, source.at}.ends_with(first);
+    if (wasReference || source.holdsBracket()) return std::nullopt;
     return textUpToEnd(first.size(), most, isWord);
 }
 
@@ -213,16 +215,16 @@ std::optional<std::string_view> Scanner::shortContent(std::size_t most) const
 std::optional<std::string_view> Scanner::textUpToEnd(std::size_t begun, std::size_t most, bool isWord) const
 {
     const Source& source = reader_.source;
-    if (source.holdsBracket()) return std::nullopt;
+    const char* const start = source.at - begun;
     const bool knowsMarkup = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
-    const auto end = [&](const char* at) { return std::string_view{source.at - begun, at}; };
-    for (const char* at = source.at; end(at).size() <= most; ++at) {
-        const std::string_view rest{at, source.end};
-        if (rest.empty()) return source.origin == Source::Origin::text ? std::optional{end(at)} : std::nullopt;
-        if (isOf(rest[0], spaceOctet)) return isWord ? std::optional{end(at)} : std::nullopt;
-        if (!knowsMarkup && (rest[0] != ']' || (rest.size() > 2 && !rest.starts_with("]]>")))) continue;
-        if (rest.starts_with("</")) return end(at);
-        if (!knowsMarkup || rest[0] == '<' || rest[0] == '&') return std::nullopt;
+    for (const char* at = source.at; static_cast<std::size_t>(at - start) <= most; ++at) {
+        if (at != source.end && isOf(*at, plainOctet) && *at != ' ') continue;
+        const std::string_view text{start, at}, rest{at, source.end};
+        if (rest.empty()) return source.origin == Source::Origin::text ? std::optional{text} : std::nullopt;
+        if (isOf(rest[0], spaceOctet)) return isWord ? std::optional{text} : std::nullopt;
+        if (knowsMarkup && rest.starts_with("</")) return text;
+        const bool mayEndCdata = rest[0] == ']' && (rest.size() < 3 || rest.starts_with("]]>"));
+        if (knowsMarkup ? rest[0] == '<' || rest[0] == '&' : mayEndCdata) return std::nullopt;
     }
     return std::nullopt;
 }

@@ -83,7 +83,7 @@ TEST_F(ExerDecodeUnions, TakeIdentifiers)
     expect<std::uint8_t>(t.boolean().text(), {"true", "false", "1", "0"}, {"yes", "2", "01"});
     expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).text(), {"one", "five"}, {"six", "on", "1"});
     expect<int>(t.enumerated({{"one", 1}}, {{"two", 2}}).text(), {"two", "new"}, {});
-    expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).useNumber(), {"1", "5"}, {"2", "05", "one"});
+    expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).useNumber(), {"1", "5"}, {"2", "-1", "05", "one"});
     expect<OctetString>(t.objectIdentifier(), {"1.2.3", "iso.member-body.840", "joint-iso-itu-t(2).5"},
                         {"1", "1.", "1.2,3", "3.1", "x"});
     expect<OctetString>(t.relativeOid(), {"5", "5.6"}, {"5.", "-"});

@@ -233,15 +233,15 @@ private:
     std::size_t readUnion()
     {
         enterContent(frame_);
-        const Glance glance{frame_};
+        Glance glance{frame_};
         for (std::uint32_t position = 0; position < alternatives_.size(); ++position) {
             const std::size_t index = type_.info.alternativeAt(position);
             const Component& alternative = type_.firstComponent[index];
-            if (!alternative.isElement || glance.rulesOut(*alternative.type, placeOf(index))) continue;
+            const bool isLast = position + 1 == alternatives_.size();
+            if (!alternative.isElement || (!isLast && glance.rulesOut(*alternative.type, placeOf(index)))) continue;
 
             // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
             const auto read = [&] { return readWholeText(index), true; };
-            const bool isLast = position + 1 == alternatives_.size();
             if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read))
                 return index;
         }

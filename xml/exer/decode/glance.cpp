@@ -16,7 +16,7 @@
 namespace vyr::exer::decode {
 namespace {
 
-// Whether the text of a value may begin with a character. For one that is not at hand as a whole.
+// Whether the text of a value may begin with a character.
 bool mayBeginWith(const Type& type, std::uint32_t character)
 {
     const auto isAmong = [character](std::string_view set) {
@@ -33,7 +33,8 @@ bool mayBeginWith(const Type& type, std::uint32_t character)
     }
 }
 
-bool areAll(std::string_view text, bool (*belongs)(std::uint32_t))
+template <class Belongs>
+bool areAll(std::string_view text, Belongs belongs)
 {
     return std::ranges::all_of(text, [belongs](char octet) { return belongs(static_cast<std::uint8_t>(octet)); });
 }
@@ -70,31 +71,22 @@ bool isNoTimeStruct(std::string_view text, TimeType type, bool isConstrained)
 
 } // namespace
 
-Glance::Glance(const ValueFrame& frame) : decoder_{frame.decoder}
+bool Glance::rulesOut(const Type& type, const std::uint8_t* place)
 {
     const xml::Scanner& scanner = decoder_.scanner;
-    if (scanner.isCharacter() && !scanner.isSpace()) first_ = scanner.character();
-    hasAttributes_ = frame.tag && !frame.tag->attributes.empty();
-    keep(frame.decoder.scanner.shortText(longest, frame.has(isItem)));
+    if (scanner.isCharacter() && !scanner.isSpace() && !mayBeginWith(type, scanner.character())) return true;
+    if (!hasLooked_) look();
+    return text_ && !(text_->empty() && type.hasDefaultForEmpty) && rulesOut(*text_, type, place);
 }
 
-Glance::Glance(const Decoder& decoder) : decoder_{decoder}
+void Glance::look()
 {
-    hasAttributes_ = !decoder.scanner.tag().attributes.empty();
-    keep(decoder.scanner.shortContent(longest));
-}
-
-void Glance::keep(std::optional<std::string_view> text)
-{
+    hasLooked_ = true;
+    xml::Scanner& scanner = decoder_.scanner;
+    const auto text = isElement_ ? scanner.shortContent(longest) : scanner.shortText(longest, isWord_);
     if (!text) return;
     text->copy(copy_.data(), text->size());
     text_ = std::string_view{copy_.data(), text->size()};
-}
-
-bool Glance::rulesOut(const Type& type, const std::uint8_t* place) const
-{
-    if (!text_) return first_ && !mayBeginWith(type, *first_);
-    return !(text_->empty() && type.hasDefaultForEmpty) && rulesOut(*text_, type, place);
 }
 
 bool Glance::rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const
@@ -151,11 +143,12 @@ bool Glance::isNoNumber(std::string_view text, const Type& type, bool isAmongNam
     const bool isNegative = text.starts_with('-');
     if (text.starts_with('+') && !isModified && !names) return true;
     if (isNegative || text.starts_with('+')) text.remove_prefix(1);
-    if (text.empty() || !areAll(text, isDecimalDigit)) return true;
+    if (text.empty() || !areAll(text, [](std::uint32_t character) { return isDecimalDigit(character); })) return true;
     if (!isModified && text[0] == '0' && (isNegative || text.size() > 1)) return true;
 
     const TypePlan& plan = *type.plan;
-    if (plan.family == Family::hugeInteger) return false;
+    if (plan.family != Family::integer) return false;
+    if (text.size() <= 2u * plan.lengthWidth && (plan.isSigned || !isNegative)) return false; // a short number fits
     std::uint64_t number = 0;
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return true;
     if (isNegative && !plan.isSigned) return number != 0;
@@ -165,10 +158,16 @@ bool Glance::isNoNumber(std::string_view text, const Type& type, bool isAmongNam
 
 bool Glance::isNoEnumerator(std::string_view text, const Type& type) const
 {
-    const Info info = type.info;
     if (type.plan->isExtensible) return false;
-    if (info.is(VYR_EXER_USE_NUMBER)) return isNoNumber(text, type, false);
-    return !exer::valueNamed(info.namedValues(), text);
+    if (!type.info.is(VYR_EXER_USE_NUMBER)) return !exer::valueNamed(type.info.namedValues(), text);
+    if (isNoNumber(text, type, false)) return true;
+
+    std::int64_t number = 0;
+    text.remove_prefix(text.starts_with('+'));
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return false;
+    const auto isNumber = [number](std::int32_t one) { return number == one || number == static_cast<std::uint32_t>(one); };
+    const EnumTable known = enumTable(*decoder_.world.walkTable, type.entry());
+    return std::ranges::none_of(known.root.values, isNumber) && std::ranges::none_of(known.extension.values, isNumber);
 }
 
 bool Glance::isNoBoolean(std::string_view text, const Type& type) const

@@ -1,7 +1,7 @@
 // A look at a text, to tell without an attempt which types it can't be a value of: a failed attempt takes microseconds, since
 // it ends with an exception, and a list of words under USE-UNION may have several for each word.
 //
-//     const Glance glance{frame};
+//     Glance glance{frame};
 //     for (const Component& alternative : alternatives)
 //         if (!glance.rulesOut(*alternative.type, place) && Attempt{...}.succeeds(...)) return;
 //
@@ -20,20 +20,27 @@ namespace vyr::exer::decode {
 class Glance
 {
 public:
-    // The text is what is pending: the next word for an item of a LIST, else all that is left of the content.
-    explicit Glance(const ValueFrame& frame);
+    // At what is pending: the next word for an item of a LIST, else all that is left of the content.
+    explicit Glance(const ValueFrame& frame)
+        : decoder_{frame.decoder}, isWord_{frame.has(isItem)}, hasAttributes_{frame.tag && !frame.tag->attributes.empty()}
+    {
+    }
 
-    // The text is the content of the element at the pending start tag.
-    explicit Glance(const Decoder& decoder);
+    // At the content of the element at the pending start tag.
+    explicit Glance(Decoder& decoder)
+        : decoder_{decoder}, isElement_{true}, hasAttributes_{!decoder.scanner.tag().attributes.empty()}
+    {
+    }
 
     Glance(const Glance&) = delete;
     Glance& operator=(const Glance&) = delete;
 
-    // For a type whose value would be all of the text. place: its own, as in a ValueFrame.
-    bool rulesOut(const Type& type, const std::uint8_t* place) const;
+    // For a type whose value would be all of the text. place: its own, as in a ValueFrame. The scanner stands where it stood
+    // at first.
+    bool rulesOut(const Type& type, const std::uint8_t* place);
 
 private:
-    void keep(std::optional<std::string_view> text);
+    void look();
     bool rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const;
     bool isNoneOfUnion(std::string_view text, const Type& type) const;
     bool isNoNumber(std::string_view text, const Type& type, bool isAmongNames) const;
@@ -45,9 +52,11 @@ private:
 
     static constexpr std::size_t longest = 64;
 
-    const Decoder& decoder_;
-    bool hasAttributes_ = false;           // one may tell the type
-    std::optional<std::uint32_t> first_;   // the pending character, unless it is white space
+    Decoder& decoder_;
+    const bool isElement_ = false;
+    const bool isWord_ = false;
+    const bool hasAttributes_; // one may tell the type
+    bool hasLooked_ = false;
     std::array<char, longest> copy_;       // an attempt may read on, and then the input's block is gone
     std::optional<std::string_view> text_; // nothing: it is longer, or does not lie in one piece in the input
 };

@@ -133,7 +133,10 @@ bool isDecimal(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_DEC
 bool isRealText(const Type& type, std::string_view word)
 {
     const std::optional<RealText> real = parse(word);
-    if (!real || type.info.is(VYR_EXER_MODIFIED_ENCODINGS, VYR_EXER_DECIMAL)) return real.has_value();
+    if (!real) return false;
+    const bool isNumber = type.entry().kind == VYR_KIND_REAL;
+    if (isNumber && real->hasExponent && !nearestReal(word.substr(word.starts_with('+')), type.plan->lengthWidth)) return false;
+    if (type.info.is(VYR_EXER_MODIFIED_ENCODINGS, VYR_EXER_DECIMAL)) return true;
     return real->hasWholeDigits && !real->text.starts_with('+') && !real->hasPaddedExponent;
 }
 
