@@ -137,13 +137,14 @@ bool staysEncoded(const VyrGlobal& world, const WaitingOpenType& openType)
 void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
 {
     if (staysEncoded(world, openType)) return;
-    VyrFrame way = *openType.path;
+    Paths& paths = notesOf(world).paths;
+    VyrFrame way = paths.open(openType.path);
     const Restore frames{world.frames, &way};
     const int pdu = contentsOf(world, openType);
     if (pdu == 0) return;
     way.kind = VYR_FRAME_PDU;
     way.number = pdu;
-    notesOf(world).paths.continueFrom(way.parent);
+    paths.continueFrom(openType.path);
     if (openType.isUncheckable) raise(world, Row::xmlTagExpected);
 
     VyrWorldBlock& block = *world.block;

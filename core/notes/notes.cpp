@@ -22,7 +22,7 @@ void WorldNotes::forgetRelations()
 {
     forget(references, references.size());
     forget(scopes, scopes.openTypes().size());
-    forget(paths, paths.steps());
+    forget(paths, paths.size());
 }
 
 void WorldNotes::forgetEncodings()
@@ -55,7 +55,7 @@ NotesSince::NotesSince(const VyrGlobal& world) : world_{world}
     if (!notes) return;
     references_ = notes->references.size();
     openTypes_ = notes->scopes.openTypes().size();
-    pathSteps_ = notes->paths.steps();
+    elements_ = notes->paths.elements();
     encodings_ = notes->keptEncodings.size();
     digitEncodings_ = notes->digitEncodings.size();
 }
@@ -86,7 +86,7 @@ void NotesSince::forget() const
     notes->keptEncodings.resize(encodings_);
     notes->digitEncodings.resize(digitEncodings_);
     if (notes->scopes.openTypes().size() == openTypes_) return;
-    notes->paths.shorten(pathSteps_);
+    notes->paths.shorten(elements_);
     notes->scopes.shorten(openTypes_);
 }
 

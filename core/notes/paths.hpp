@@ -1,10 +1,18 @@
 // Saved frame paths of values that are decoded later, for the error messages of that later decode.
 //
-// Paths of neighbouring values share their common prefix, so memory grows with the frames that a decoder enters, not with the
-// depth of each value.
+//     const Paths::Path path = paths.keep(world);
+//     ...
+//     VyrFrame innermost = paths.open(path);              the frames as they were then
+//     const Restore frames{world.frames, &innermost};
+//
+// A long list has as many paths as elements, which differ in nothing but numbers. So frames are kept once for all paths, and
+// the numbers of the elements on a path apart: memory grows with the table's types and with 8 octets for each element.
 #pragma once
 
+#include <cstddef>
+#include <cstdint>
 #include <deque>
+#include <unordered_set>
 #include <vector>
 
 #include "vyr/world.h"
@@ -14,22 +22,53 @@ namespace vyr {
 class Paths
 {
 public:
-    // Copies the world's current frames, including those of the calls around a nested one. Valid until clear().
-    VyrFrame* keep(const VyrGlobal& world);
+    struct Path
+    {
+        VyrFrame* innermost = nullptr;
+        std::uint32_t element = none; // the innermost one on the path
+    };
 
-    // Makes a saved frame the common prefix of the paths that are saved next.
-    void continueFrom(VyrFrame* kept);
+    // Saves the world's current frames, including those of the calls around a nested one. Valid until clear().
+    Path keep(const VyrGlobal& world);
 
-    // The number of frames in all saved paths.
-    std::size_t steps() const { return frames_.size(); }
-    void shorten(std::size_t steps);
-    void clear();
+    // Returns a copy of the innermost frame, because who works below it changes it. The others are valid until the next call.
+    VyrFrame open(const Path& path);
+
+    // Makes the frames around the innermost one the common prefix of the paths that are saved next.
+    void continueFrom(const Path& path) { start_ = {path.innermost->parent, path.element}; }
+
+    std::size_t size() const { return frames_.size() + elements_.size(); }
+    void clear(); // keeps the frames, which are likely to come again
+
+    // For paths that are no longer needed.
+    std::size_t elements() const { return elements_.size(); }
+    void shorten(std::size_t elements);
 
 private:
-    std::deque<VyrFrame> frames_;
-    VyrFrame* start_ = nullptr;
-    std::vector<VyrFrame*> last_; // the path saved last, from start_ inwards
-    std::vector<const VyrFrame*> now_;
+    static constexpr std::uint32_t none = UINT32_MAX;
+
+    struct Element
+    {
+        std::uint32_t around; // the element in which its list lies
+        std::int32_t number;
+        bool operator==(const Element&) const = default;
+    };
+    struct Hash
+    {
+        std::size_t operator()(const VyrFrame& frame) const;
+    };
+    struct Equal
+    {
+        bool operator()(const VyrFrame& a, const VyrFrame& b) const;
+    };
+
+    Path inside(const Path& path, const VyrFrame& frame, const Path& last);
+
+    std::unordered_set<VyrFrame, Hash, Equal> frames_; // all but the numbers of elements
+    std::deque<Element> elements_;
+    Path start_;
+    std::vector<Path> last_; // the path saved last, from start_ inwards, and each path around it
+    std::vector<VyrFrame> now_;
 };
 
 } // namespace vyr

@@ -43,7 +43,7 @@ private:
     const VyrGlobal& world_;
     std::size_t references_ = 0;
     std::size_t openTypes_ = 0;
-    std::size_t pathSteps_ = 0;
+    std::size_t elements_ = 0;
     std::size_t encodings_ = 0;
     std::size_t digitEncodings_ = 0;
 };

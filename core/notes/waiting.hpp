@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "core/notes/paths.hpp"
 #include "core/notes/relocation.hpp"
 
 namespace vyr {
@@ -38,7 +39,7 @@ struct WaitingOpenType
     std::uint32_t next; // in the order of decoding
 
     TextPosition text; // for messages: of the contents
-    VyrFrame* path;    // likewise
+    Paths::Path path;  // likewise
 };
 
 // The PDU number of the contents; 0 when it can't be determined.

@@ -30,7 +30,7 @@ RelationScopes& RelationScopes::of(Check& check)
 void RelationScopes::clear()
 {
     constexpr std::size_t mostKept = 1024;
-    if (references_.size() > mostKept || waiting_.capacity() > mostKept) *this = {};
+    if (references_.size() > mostKept || waiting_.capacity() > mostKept || paths_.size() > mostKept) *this = {};
     counter_ = 0;
     open_.clear();
     elements_.clear();
@@ -69,7 +69,8 @@ void RelationScopes::end(Check& check)
         const Waiting& waiting = waiting_[i];
         const std::uint32_t found = references_.find(waiting.scope, waiting.field);
         const void* const referenced = found != References::none ? references_[found].block : nullptr;
-        check.world.frames = waiting.path;
+        VyrFrame innermost = paths_.open(waiting.path);
+        check.world.frames = &innermost;
         check.begin();
         if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.refuse();
     }

@@ -43,7 +43,7 @@ private:
         const VyrConstraintNode* relation;
         std::uint32_t scope; // of the component that it refers to
         std::uint16_t field;
-        VyrFrame* path;
+        Paths::Path path;
     };
 
     static RelationScopes& of(Check& check);
