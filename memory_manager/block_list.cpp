@@ -6,12 +6,14 @@ namespace vyr::dmem {
 
 namespace {
 constexpr std::size_t shortSearch = 16;
+constexpr std::size_t farthestNeighbour = 100;
 }
 
 std::optional<std::size_t> BlockList::removeOlder(const void* address)
 {
     const std::optional<std::size_t> position = find(address);
     if (!position) return std::nullopt;
+    lastRemoved_ = *position;
     const std::size_t size = blocks_[*position].size;
     blocks_[*position] = blocks_.back();
     blocks_.pop();
@@ -30,6 +32,7 @@ std::optional<std::size_t> BlockList::find(const void* address)
         const std::size_t older = size > shortSearch ? size - shortSearch : 0;
         if (const auto position = search(address, older, size)) return position;
         if (older == 0) return std::nullopt;
+        if (const auto position = searchNeighbours(address)) return position;
         index_.reset(new (std::nothrow) Index);
         indexed_ = 0;
     }
@@ -43,6 +46,17 @@ std::optional<std::size_t> BlockList::search(const void* address, std::size_t fi
 {
     while (end-- > first) {
         if (blocks_[end].address == address) return end;
+    }
+    return std::nullopt;
+}
+
+// Open types that were decoded late give up their encodings in about the order in which they came.
+std::optional<std::size_t> BlockList::searchNeighbours(const void* address)
+{
+    for (std::size_t distance = 0; distance <= farthestNeighbour; ++distance) {
+        const std::size_t after = lastRemoved_ + distance, before = lastRemoved_ - distance; // which may wrap
+        if (after < blocks_.size() && blocks_[after].address == address) return after;
+        if (before < blocks_.size() && blocks_[before].address == address) return before;
     }
     return std::nullopt;
 }

@@ -55,6 +55,7 @@ public:
     void clear()
     {
         blocks_.clear();
+        lastRemoved_ = 0;
         if (index_) dropIndex();
     }
 
@@ -64,14 +65,16 @@ private:
     std::optional<std::size_t> removeOlder(const void* address);
     std::optional<std::size_t> find(const void* address);
     std::optional<std::size_t> search(const void* address, std::size_t first, std::size_t end);
+    std::optional<std::size_t> searchNeighbours(const void* address);
     void updateIndex();
     [[gnu::cold]] void dropIndex();
     void note(std::size_t position);
 
     Growing<Block> blocks_;
+    std::size_t lastRemoved_ = 0; // the position of the block that was removed last, other than from the end
 
-    // The position of each block; built after the first deep search. Without it, an input that makes thousands of blocks be
-    // freed in an unlucky order would take quadratic time.
+    // The position of each block; built when one is not found near the end or near the last one. Without it, an input that
+    // makes thousands of blocks be freed in an unlucky order would take quadratic time.
     std::unique_ptr<Index> index_;
     std::size_t indexed_ = 0; // the blocks from here on were added after the last search, and are not in the index yet
 };

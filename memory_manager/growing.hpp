@@ -71,7 +71,9 @@ private:
 
     [[gnu::noinline]] bool reserve(std::size_t size)
     {
-        const std::size_t capacity = std::max({size, 2 * this->capacity(), 64 / sizeof(T) + 1});
+        const bool isLarge = this->capacity() * sizeof(T) > keptOctets; // then less of it shall stay unused
+        const std::size_t more = isLarge ? this->capacity() / 4 : this->capacity();
+        const std::size_t capacity = std::max({size, this->capacity() + more, 64 / sizeof(T) + 1});
         if (capacity > PTRDIFF_MAX / sizeof(T)) return false;
         const std::size_t used = this->size();
         void* const data = std::realloc(data_, capacity * sizeof(T));

@@ -88,14 +88,15 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
 {
     const Locked block{world, openType.place.block};
     std::uint8_t* const at = block.at() + openType.place.offset;
-    const OpenTypeLayout layout = openTypeLayout(*openType.type);
+    const VyrTypeEntry& type = world.walkTable->types[openType.type];
+    const OpenTypeLayout layout = openTypeLayout(type);
     VyrBuf encoding{load<std::uint32_t>(at + layout.length), load<unsigned char*>(at + layout.encoding)};
     if (encoding.length == 0 || !encoding.value) return;
 
     void* const kept = encoding.value;
     std::uint32_t flags = world.nestedDecFlags & ~std::uint32_t{SMART_POINTER};
     int object = VYR_OBJECT_NONE;
-    if (mayHoldObjects(world, *openType.type)) {
+    if (mayHoldObjects(world, type)) {
         const Restore decFlags{world.decFlags, world.decFlags | SMART_POINTER};
         object = memory::testObj(world, kept);
         if (object == VYR_FILE) encoding.length = 0;
@@ -130,15 +131,14 @@ void decodeOpenType(VyrGlobal& world, const WaitingOpenType& openType, int pdu)
 // Under OER an open type stays encoded if its key follows it: programs rely on that.
 bool staysEncoded(const VyrGlobal& world, const WaitingOpenType& openType)
 {
-    const bool isKeyMissing = openType.component == References::none;
-    return world.encRules == VYR_OER && isKeyMissing && kindOf(*openType.constraint) == ConstraintKind::relation;
+    return world.encRules == VYR_OER && openType.isKeyBehind;
 }
 
 void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
 {
     if (staysEncoded(world, openType)) return;
     Paths& paths = notesOf(world).paths;
-    VyrFrame way = paths.open(openType.path);
+    VyrFrame way = paths.open(openType.path, world.walkTable->types[openType.type]);
     const Restore frames{world.frames, &way};
     const int pdu = contentsOf(world, openType);
     if (pdu == 0) return;
@@ -165,12 +165,9 @@ void vyrDecodeRestOfOpenType(VyrGlobal* world)
     if (!notes) return;
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
-    const WaitingOpenTypes& openTypes = notes->scopes.openTypes();
-    // The contents may hold waiting open types themselves; those are appended to this list.
-    for (std::uint32_t i = notes->scopes.firstReady(); i != Scopes::none; i = openTypes[i].next) {
-        const WaitingOpenType openType = openTypes[i];
-        if (openType.place.block) decodeWaiting(*world, openType);
-    }
+    // The contents may hold waiting open types themselves, which come after all others.
+    while (const std::optional<WaitingOpenType> openType = notes->scopes.takeReady())
+        if (openType->place.block) decodeWaiting(*world, *openType);
 }
 
 void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)

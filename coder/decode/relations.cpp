@@ -18,64 +18,79 @@ std::uint32_t scopeOf(const VyrGlobal& world, const Scopes& scopes, const Select
     }
 }
 
-// Records an open type when a decoder reaches it. Without a constraint the type of its contents can't be determined.
-WaitingOpenType describe(VyrGlobal& world, const VyrTypeEntry& type, const Place& place)
+// What tells the type of an open type's contents when a decoder reaches it.
+struct Selector
+{
+    const VyrConstraintNode* constraint = nullptr; // nullptr: the type can't be determined
+    std::uint32_t scope = 0;
+    std::uint16_t field = 0;
+    bool isKeyBehind = false;
+    Place key{};
+};
+
+Selector selectorOf(VyrGlobal& world, const VyrTypeEntry& type)
 {
     const VyrControlTable& table = *world.walkTable;
-    WaitingOpenType openType{
+    const VyrConstraintNode* const constraint = selectingConstraint(table, type);
+    if (!constraint || kindOf(*constraint) != ConstraintKind::relation) return {constraint};
+
+    WorldNotes* const notes = findNotes(world);
+    if (!notes || !notes->scopes.anyOpen()) return {};
+    const SelectingComponent component = selectingComponent(table, *constraint);
+    const std::uint32_t scope = scopeOf(world, notes->scopes, component);
+    const std::uint32_t key = notes->references.find(scope, component.field);
+    if (key == References::none) return {constraint, scope, component.field, true};
+    return {constraint, scope, component.field, false, notes->references[key]};
+}
+
+int contentsBy(VyrGlobal& world, const VyrConstraintNode& constraint, std::uint16_t field, const Place& key)
+{
+    if (kindOf(constraint) != ConstraintKind::relation) return selectPdu(world, constraint, nullptr);
+    if (!key.block) return selectPdu(world, constraint, defaultOf(world, world.walkTable->fields[field]).at);
+    const Locked block{world, key.block};
+    return selectPdu(world, constraint, block.at() + key.offset);
+}
+
+int contentsBy(VyrGlobal& world, const Selector& selector)
+{
+    return contentsBy(world, *selector.constraint, selector.field, selector.key);
+}
+
+bool hasToWait(const VyrGlobal& world, const Selector& selector, const void* block)
+{
+    return block && (selector.isKeyBehind || world.nestedDecFlags & DONT_FREE_ENCODED);
+}
+
+WaitingOpenType describe(const VyrGlobal& world, const VyrTypeEntry& type, const Place& place, const Selector& selector)
+{
+    const VyrControlTable& table = *world.walkTable;
+    return {
         .place = place,
-        .type = &type,
-        .constraint = selectingConstraint(table, type),
-        .component = References::none,
-        .isUncheckable = false,
-        .isEmpty = false,
+        .key = selector.key,
+        .scope = selector.scope,
+        .field = selector.field,
+        .type = static_cast<std::uint16_t>(&type - table.types),
+        .constraint = static_cast<std::uint16_t>(selector.constraint - table.constraints),
+        .isKeyBehind = selector.isKeyBehind,
         .inStoredEncoding = (world.block->state & VYR_STATE_STORED_ENCODING) != 0,
         .hadErrorHook = world.errorHookObject != nullptr,
         .rules = static_cast<std::uint8_t>(world.encRules),
         .depth = world.block->seqSetDepth,
     };
-    if (!openType.constraint || kindOf(*openType.constraint) != ConstraintKind::relation) return openType;
-
-    const WorldNotes* const notes = findNotes(world);
-    if (!notes || !notes->scopes.anyOpen()) {
-        openType.constraint = nullptr;
-        return openType;
-    }
-    const SelectingComponent component = selectingComponent(table, *openType.constraint);
-    openType.scope = scopeOf(world, notes->scopes, component);
-    openType.field = component.field;
-    openType.component = notes->references.find(openType.scope, openType.field);
-    return openType;
 }
 
-bool hasToWait(const VyrGlobal& world, const WaitingOpenType& openType)
-{
-    if (!openType.place.block) return false;
-    const bool isRelation = kindOf(*openType.constraint) == ConstraintKind::relation;
-    return (isRelation && openType.component == References::none) || world.nestedDecFlags & DONT_FREE_ENCODED;
-}
-
-void wait(VyrGlobal& world, WaitingOpenType openType)
+void wait(VyrGlobal& world, WaitingOpenType& openType)
 {
     WorldNotes& notes = notesOf(world);
     openType.path = notes.paths.keep(world);
-    notes.scopes.wait(openType, kindOf(*openType.constraint) == ConstraintKind::relation);
+    notes.scopes.wait(openType, kindOf(world.walkTable->constraints[openType.constraint]) == ConstraintKind::relation);
 }
 
 } // namespace
 
 int contentsOf(VyrGlobal& world, const WaitingOpenType& openType)
 {
-    if (kindOf(*openType.constraint) != ConstraintKind::relation) return selectPdu(world, *openType.constraint, nullptr);
-
-    WorldNotes& notes = notesOf(world);
-    std::uint32_t component = openType.component;
-    if (component == References::none) component = notes.references.find(openType.scope, openType.field);
-    const Place place = component == References::none ? Place{} : notes.references[component];
-    if (!place.block) // it is absent
-        return selectPdu(world, *openType.constraint, defaultOf(world, world.walkTable->fields[openType.field]).at);
-    const Locked block{world, place.block};
-    return selectPdu(world, *openType.constraint, block.at() + place.offset);
+    return contentsBy(world, world.walkTable->constraints[openType.constraint], openType.field, openType.key);
 }
 
 void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
@@ -89,11 +104,12 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
 int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text, bool isEmpty)
 {
     if (!followsRelations(world)) return 0;
-    WaitingOpenType openType = describe(world, type, {block, offset});
+    const Selector selector = selectorOf(world, type);
+    if (!selector.constraint) return 0;
+    if (!hasToWait(world, selector, block)) return contentsBy(world, selector);
+    WaitingOpenType openType = describe(world, type, {block, offset}, selector);
     openType.text = text;
     openType.isEmpty = isEmpty;
-    if (!openType.constraint) return 0;
-    if (!hasToWait(world, openType)) return contentsOf(world, openType);
     wait(world, openType);
     return 0;
 }
@@ -101,9 +117,10 @@ int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::u
 bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset)
 {
     if (!followsRelations(world)) return false;
-    WaitingOpenType openType = describe(world, type, {block, offset});
-    if (!openType.constraint) return false;
-    if (!hasToWait(world, openType)) return contentsOf(world, openType) != 0;
+    const Selector selector = selectorOf(world, type);
+    if (!selector.constraint) return false;
+    if (!hasToWait(world, selector, block)) return contentsBy(world, selector) != 0;
+    WaitingOpenType openType = describe(world, type, {block, offset}, selector);
     openType.isUncheckable = true;
     wait(world, openType);
     return false;
@@ -126,7 +143,7 @@ void vyrNewScopeInfo(VyrGlobal* world, const VyrTypeEntry* type)
 
 void vyrEndScopeInfo(VyrGlobal* world, const VyrTypeEntry* type)
 {
-    if (WorldNotes* const notes = world ? findNotes(*world) : nullptr) notes->scopes.end(*world, type);
+    if (WorldNotes* const notes = world ? findNotes(*world) : nullptr) notes->scopes.end(*world, type, notes->references);
 }
 
 void vyrNewReferenced(VyrGlobal* world, std::uint16_t field, const VyrTypeEntry* type, void* block, std::uint32_t offset)
@@ -141,20 +158,21 @@ void vyrNewReferenced(VyrGlobal* world, std::uint16_t field, const VyrTypeEntry*
 void* vyrNewReferencing(VyrGlobal* world, const VyrTypeEntry* type, void* block, std::uint32_t offset)
 {
     if (!isInCall(world)) return nullptr;
-    const WaitingOpenType openType = describe(*world, *type, {block, offset});
-    if (!openType.constraint) return nullptr;
-    if (hasToWait(*world, openType)) {
+    const Selector selector = selectorOf(*world, *type);
+    if (!selector.constraint) return nullptr;
+    if (hasToWait(*world, selector, block)) {
+        WaitingOpenType openType = describe(*world, *type, {block, offset}, selector);
         wait(*world, openType);
         return nullptr;
     }
-    void* const reference = memory::allocHandle(*world, sizeof openType);
-    store<WaitingOpenType>(Locked{*world, reference}.at(), openType);
+    void* const reference = memory::allocHandle(*world, sizeof selector);
+    store<Selector>(Locked{*world, reference}.at(), selector);
     return reference;
 }
 
 int vyrFindPduNumberOfOpenType(VyrGlobal* world, void* reference)
 {
-    return isInCall(world) && reference ? contentsOf(*world, load<WaitingOpenType>(Locked{*world, reference}.at())) : 0;
+    return isInCall(world) && reference ? contentsBy(*world, load<Selector>(Locked{*world, reference}.at())) : 0;
 }
 
 void vyrFreeReferencing(VyrGlobal* world, void* reference)

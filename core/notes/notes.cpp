@@ -67,7 +67,10 @@ void NotesSince::change(Change change) const
     if (!notes) return;
     for (std::size_t i = references_; i < notes->references.size(); ++i) change(notes->references[i]);
     WaitingOpenTypes& openTypes = notes->scopes.openTypes();
-    for (std::size_t i = openTypes_; i < openTypes.size(); ++i) change(openTypes[i].place);
+    for (std::size_t i = openTypes_; i < openTypes.size(); ++i) {
+        change(openTypes[i].place);
+        change(openTypes[i].key);
+    }
     for (std::size_t i = encodings_; i < notes->keptEncodings.size(); ++i) change(notes->keptEncodings[i].place);
 }
 

@@ -21,7 +21,7 @@ std::size_t Paths::Hash::operator()(const VyrFrame& frame) const
     return hash * factor + static_cast<std::size_t>(isElement(frame) ? 0 : frame.number);
 }
 
-bool Paths::Equal::operator()(const VyrFrame& a, const VyrFrame& b) const
+inline bool Paths::Equal::operator()(const VyrFrame& a, const VyrFrame& b) const
 {
     return a.parent == b.parent && a.field == b.field && a.type == b.type && a.kind == b.kind &&
            (a.number == b.number || isElement(a));
@@ -30,31 +30,28 @@ bool Paths::Equal::operator()(const VyrFrame& a, const VyrFrame& b) const
 Paths::Path Paths::keep(const VyrGlobal& world)
 {
     now_.clear();
-    const VyrFrame* around = world.block->outerFrames;
-    for (const VyrFrame* frame = world.frames; frame && frame != start_.innermost; frame = frame->parent) {
-        if (frame->kind == VYR_FRAME_TOP && around) frame = std::exchange(around, nullptr);
-        now_.push_back(*frame);
+    const VyrFrame* outer = world.block->outerFrames;
+    for (const VyrFrame* frame = world.frames->parent; frame && frame != start_.around; frame = frame->parent) {
+        if (frame->kind == VYR_FRAME_TOP && outer) frame = std::exchange(outer, nullptr);
+        now_.push_back(frame);
     }
-    // The innermost value has no components yet: what its frame names is left over from the value before it.
-    if (!now_.empty()) now_.front() = {nullptr, nullptr, now_.front().type, 0, VYR_FRAME_FIELD};
 
     last_.resize(now_.size());
     Path path = start_;
     for (std::size_t depth = 0; depth < now_.size(); ++depth) {
-        VyrFrame& frame = now_[now_.size() - 1 - depth];
-        frame.parent = path.innermost;
-        path = last_[depth] = inside(path, frame, last_[depth]);
+        const VyrFrame& frame = *now_[now_.size() - 1 - depth];
+        path = last_[depth] = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind}, last_[depth]);
     }
     return path;
 }
 
 // last: where the path before this one was at that depth.
-Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const Path& last)
+inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const Path& last)
 {
-    Path inner{last.innermost, path.element};
-    // A frame's number may change: it is no part of the key.
-    if (!last.innermost || !Equal{}(*last.innermost, frame))
-        inner.innermost = const_cast<VyrFrame*>(&*frames_.insert(frame).first);
+    Path inner{last.around, path.element};
+    // The number of an element is no part of the key, so it may change.
+    if (!last.around || !Equal{}(*last.around, frame)) [[unlikely]]
+        inner.around = const_cast<VyrFrame*>(&*frames_.insert(frame).first);
     if (!isElement(frame)) return inner;
 
     const Element element{path.element, frame.number};
@@ -64,15 +61,15 @@ Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const Path& l
     return inner;
 }
 
-VyrFrame Paths::open(const Path& path)
+VyrFrame Paths::open(const Path& path, const VyrTypeEntry& type)
 {
     std::uint32_t element = path.element;
-    for (VyrFrame* frame = path.innermost; frame && element != none; frame = frame->parent) {
+    for (VyrFrame* frame = path.around; element != none; frame = frame->parent) {
         if (!isElement(*frame)) continue;
         frame->number = elements_[element].number;
         element = elements_[element].around;
     }
-    return *path.innermost;
+    return {path.around, nullptr, &type, 0, VYR_FRAME_FIELD};
 }
 
 void Paths::shorten(std::size_t elements)
@@ -83,7 +80,6 @@ void Paths::shorten(std::size_t elements)
 void Paths::clear()
 {
     elements_.clear();
-    last_.clear();
     start_ = {};
 }
 

@@ -2,8 +2,8 @@
 //
 //     const Paths::Path path = paths.keep(world);
 //     ...
-//     VyrFrame innermost = paths.open(path);              the frames as they were then
-//     const Restore frames{world.frames, &innermost};
+//     VyrFrame value = paths.open(path, type);            the frames as they were then
+//     const Restore frames{world.frames, &value};
 //
 // A long list has as many paths as elements, which differ in nothing but numbers. So frames are kept once for all paths, and
 // the numbers of the elements on a path apart: memory grows with the table's types and with 8 octets for each element.
@@ -22,20 +22,21 @@ namespace vyr {
 class Paths
 {
 public:
-    struct Path
+    struct [[gnu::packed, gnu::aligned(4)]] Path
     {
-        VyrFrame* innermost = nullptr;
+        VyrFrame* around = nullptr;   // the value
         std::uint32_t element = none; // the innermost one on the path
     };
 
-    // Saves the world's current frames, including those of the calls around a nested one. Valid until clear().
+    // Saves the frames around that of the innermost value, including those of the calls around a nested one. Valid until
+    // clear().
     Path keep(const VyrGlobal& world);
 
-    // Returns a copy of the innermost frame, because who works below it changes it. The others are valid until the next call.
-    VyrFrame open(const Path& path);
+    // Returns a new frame for the value. The frames around it are valid until the next call.
+    VyrFrame open(const Path& path, const VyrTypeEntry& type);
 
-    // Makes the frames around the innermost one the common prefix of the paths that are saved next.
-    void continueFrom(const Path& path) { start_ = {path.innermost->parent, path.element}; }
+    // Makes a saved path the common prefix of the paths that are saved next.
+    void continueFrom(const Path& path) { start_ = path; }
 
     std::size_t size() const { return frames_.size() + elements_.size(); }
     void clear(); // keeps the frames, which are likely to come again
@@ -68,7 +69,7 @@ private:
     std::deque<Element> elements_;
     Path start_;
     std::vector<Path> last_; // the path saved last, from start_ inwards, and each path around it
-    std::vector<VyrFrame> now_;
+    std::vector<const VyrFrame*> now_;
 };
 
 } // namespace vyr

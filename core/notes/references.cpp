@@ -47,12 +47,24 @@ void References::enter(std::uint32_t number)
     link(number);
 }
 
+void References::dropLast()
+{
+    const Entry& last = entries_.back();
+    std::uint32_t* link = &buckets_[bucketOf(last.scope, last.field)];
+    while (*link != entries_.size() - 1) link = &entries_[*link].next;
+    *link = last.next;
+    if (last.hidden != none) this->link(last.hidden);
+    entries_.pop_back();
+}
+
 void References::shorten(std::size_t size)
 {
-    for (; entries_.size() > size; entries_.pop_back()) {
-        unlink(entries_.back());
-        if (entries_.back().hidden != none) link(entries_.back().hidden);
-    }
+    while (entries_.size() > size) dropLast();
+}
+
+void References::endScope(std::uint32_t number)
+{
+    while (!entries_.empty() && entries_.back().scope >= number) dropLast();
 }
 
 void References::grow()

@@ -28,6 +28,7 @@ public:
     Place& operator[](std::size_t number) { return entries_[number].place; }
     std::size_t size() const { return entries_.size(); }
     void shorten(std::size_t size); // drops the later entries and uncovers those that they shadowed
+    void endScope(std::uint32_t number); // drops those of this scope and of the scopes inside it, whose numbers are higher
     void clear();
 
 private:
@@ -48,6 +49,7 @@ private:
     std::uint32_t unlink(const Entry& like);
     void link(std::uint32_t number);
     void enter(std::uint32_t number);
+    void dropLast();
     void grow();
 
     std::deque<Entry> entries_;

@@ -17,8 +17,8 @@
 
 namespace vyr {
 
-// Where a value or the pointer to it lies, for as long as its block may still move.
-struct Place
+// Where a value or the pointer to it lies, for as long as its block may still move. Packed, because there may be many of them.
+struct [[gnu::packed, gnu::aligned(4)]] Place
 {
     void* block; // a handle of the memory manager, or a plain address
     std::uint32_t offset;

@@ -6,16 +6,15 @@ namespace {
 bool isElement(const VyrTypeEntry* type) { return type && type->flags & VYR_TYPE_ELEMENT_SCOPE; }
 bool isScope(const VyrTypeEntry* type) { return !type || (type->flags & VYR_TYPE_SCOPE && !isElement(type)); }
 
-// Whether the element counts as a level for relations that reach several levels outwards.
-bool isCounted(const VyrTypeEntry* type) { return isElement(type) && type->flags & VYR_TYPE_SCOPE; }
-
 } // namespace
 
 void Scopes::begin(VyrGlobal& world, const VyrTypeEntry* type)
 {
     if (isElement(type)) {
         world.elementScope = world.scopeCounter++;
-        if (isCounted(type) && anyOpen()) elements_.push_back(world.elementScope);
+        if (!anyOpen()) return;
+        const bool isCounted = (type->flags & VYR_TYPE_SCOPE) != 0;
+        elements_.push_back({world.elementScope, static_cast<std::uint32_t>(openTypes_.size()), isCounted});
     } else if (isScope(type)) {
         open_.push_back({type ? world.scopeCounter : 0, elements_.size(), {}});
         if (!type) return;
@@ -24,12 +23,15 @@ void Scopes::begin(VyrGlobal& world, const VyrTypeEntry* type)
     }
 }
 
-void Scopes::end(VyrGlobal& world, const VyrTypeEntry* type)
+void Scopes::end(VyrGlobal& world, const VyrTypeEntry* type, References& references)
 {
     if (isElement(type)) {
         world.elementScope = 0;
-        if (isCounted(type) && anyOpen() && elements_.size() > open_.back().firstElement) elements_.pop_back();
+        if (!anyOpen() || elements_.size() == open_.back().firstElement) return;
+        findKeys(references, elements_.back().number, elements_.back().firstOpenType);
+        elements_.pop_back();
     } else if (isScope(type) && anyOpen()) {
+        if (type) findKeys(references, number(), 0);
         makeReady(open_.back().waiting);
         endTo(open_.size() - 1);
     }
@@ -44,19 +46,32 @@ void Scopes::endTo(std::size_t depth)
 
 std::uint32_t Scopes::elementNumber(std::size_t levels) const
 {
-    const std::size_t count = elements_.size() - open_.back().firstElement;
-    return levels < count ? elements_[elements_.size() - 1 - levels] : number();
+    for (std::size_t i = elements_.size(); i-- > open_.back().firstElement;)
+        if (elements_[i].isCounted && levels-- == 0) return elements_[i].number;
+    return number();
+}
+
+// The scope ends. Only open types from firstOpenType on can refer to it.
+void Scopes::findKeys(References& references, std::uint32_t scope, std::uint32_t firstOpenType)
+{
+    for (std::uint32_t i = open_.back().waiting.first; i != none && i >= firstOpenType; i = openTypes_[i].next) {
+        WaitingOpenType& openType = openTypes_[i];
+        if (!openType.isKeyBehind || openType.scope != scope) continue;
+        const std::uint32_t found = references.find(scope, openType.field);
+        if (found != References::none) openType.key = references[found];
+    }
+    references.endScope(scope);
 }
 
 void Scopes::wait(const WaitingOpenType& openType, bool inScope)
 {
     const auto number = static_cast<std::uint32_t>(openTypes_.size());
-    openTypes_.push_back(openType);
-    openTypes_.back().next = none;
+    WaitingOpenType& added = openTypes_.add(openType);
+    added.next = none;
     if (!inScope) return makeReady({number, number});
 
     List& waiting = open_.back().waiting;
-    openTypes_.back().next = waiting.first;
+    added.next = waiting.first;
     waiting.first = number;
     if (waiting.last == none) waiting.last = number;
 }
@@ -64,12 +79,23 @@ void Scopes::wait(const WaitingOpenType& openType, bool inScope)
 void Scopes::makeReady(const List& list)
 {
     if (list.first == none) return;
-    formerEnds_.push_back(ready_.last);
+    openTypes_[list.last].ready = ready_.last;
     if (ready_.first == none)
         ready_.first = list.first;
     else
         openTypes_[ready_.last].next = list.first;
     ready_.last = list.last;
+}
+
+std::optional<WaitingOpenType> Scopes::takeReady()
+{
+    const std::uint32_t number = ready_.first;
+    if (number == none) return std::nullopt;
+    std::optional<WaitingOpenType> openType{openTypes_[number]};
+    ready_.first = openType->next;
+    if (ready_.first == none) ready_ = {};
+    openTypes_.drop(number);
+    return openType;
 }
 
 void Scopes::shorten(std::size_t count)
@@ -80,17 +106,16 @@ void Scopes::shorten(std::size_t count)
         while (isLater(waiting.first)) waiting.first = openTypes_[waiting.first].next;
         if (waiting.first == none) waiting = {};
     }
-    for (; isLater(ready_.last); formerEnds_.pop_back()) ready_.last = formerEnds_.back();
+    while (isLater(ready_.last)) ready_.last = openTypes_[ready_.last].ready;
     if (ready_.last == none)
         ready_ = {};
     else
         openTypes_[ready_.last].next = none;
-    openTypes_.resize(count);
+    openTypes_.shorten(count);
 }
 
 void Scopes::clear()
 {
-    formerEnds_.clear();
     open_.clear();
     elements_.clear();
     openTypes_.clear();

@@ -3,19 +3,50 @@
 // Each scope has a number, by which its components are looked up. An element scope is one element of a list; it has its own
 // number inside the enclosing scope.
 //
+// The components of a scope are forgotten when it ends: open types that wait for one of them know its place then.
+//
 // Waiting open types are decoded in the order in which their scopes ended; within a scope, last first.
 #pragma once
 
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <vector>
 
+#include "core/notes/references.hpp"
 #include "core/notes/waiting.hpp"
 
 namespace vyr {
 
-// Not a vector, which has two copies of them as it grows.
-using WaitingOpenTypes = std::deque<WaitingOpenType>;
+// By number, in the order in which they were met. Not in a vector, which has two copies of them as it grows.
+class WaitingOpenTypes
+{
+public:
+    std::size_t size() const { return dropped_ + kept_.size(); }
+    WaitingOpenType& operator[](std::size_t number) { return kept_[number - dropped_]; }
+
+    WaitingOpenType& add(const WaitingOpenType& openType) { return kept_.emplace_back(openType); }
+    void shorten(std::size_t size) { kept_.resize(size - dropped_); }
+
+    // For one that needs no note any more. Its memory is freed once no earlier or no later one is left; numbers of later ones
+    // are given again.
+    void drop(std::size_t number)
+    {
+        (*this)[number].isDropped = true;
+        for (; !kept_.empty() && kept_.front().isDropped; ++dropped_) kept_.pop_front();
+        while (!kept_.empty() && kept_.back().isDropped) kept_.pop_back();
+    }
+    std::size_t dropped() const { return dropped_; } // the number of the first one that is left
+    void clear()
+    {
+        kept_.clear();
+        dropped_ = 0;
+    }
+
+private:
+    std::deque<WaitingOpenType> kept_;
+    std::size_t dropped_ = 0;
+};
 
 class Scopes
 {
@@ -24,7 +55,7 @@ public:
 
     // type: of the SET, SEQUENCE or CHOICE that begins or ends; nullptr: a scope without components.
     void begin(VyrGlobal& world, const VyrTypeEntry* type);
-    void end(VyrGlobal& world, const VyrTypeEntry* type);
+    void end(VyrGlobal& world, const VyrTypeEntry* type, References& references);
 
     bool anyOpen() const { return !open_.empty(); }
     std::size_t depth() const { return open_.size(); }
@@ -39,7 +70,7 @@ public:
     // The open type becomes ready when the innermost scope ends, or at once if inScope is false.
     void wait(const WaitingOpenType& openType, bool inScope);
 
-    std::uint32_t firstReady() const { return ready_.first; }
+    std::optional<WaitingOpenType> takeReady(); // the next one to decode
     WaitingOpenTypes& openTypes() { return openTypes_; }
     void shorten(std::size_t count); // forgets the later open types; no scope that began after them is still open
     void clear();
@@ -57,13 +88,20 @@ private:
         List waiting;
     };
 
+    struct Element
+    {
+        std::uint32_t number;
+        std::uint32_t firstOpenType; // that may wait for a component of the element
+        bool isCounted;              // as a level for relations that reach several levels outwards
+    };
+
+    void findKeys(References& references, std::uint32_t scope, std::uint32_t firstOpenType);
     void makeReady(const List& list);
 
     std::vector<Scope> open_;
-    std::vector<std::uint32_t> elements_; // numbers of the open element scopes, across all scopes
+    std::vector<Element> elements_; // the open element scopes, across all scopes
     WaitingOpenTypes openTypes_;
     List ready_;
-    std::vector<std::uint32_t> formerEnds_; // ready_.last before each list that was appended
 };
 
 } // namespace vyr

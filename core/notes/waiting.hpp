@@ -19,27 +19,30 @@ struct TextPosition
 struct WaitingOpenType
 {
     Place place;
-    const VyrTypeEntry* type;
-    const VyrConstraintNode* constraint; // selects the contents' type, see selection.hpp; may be nullptr
-
-    // The referenced component's index in References. none: it was not decoded yet, and is looked up later by scope and field.
-    std::uint32_t component;
-    std::uint32_t scope;
-    std::uint16_t field;
-
-    bool isUncheckable; // nothing tells the rules of the encoding: it is refused if its type becomes known
-    bool isEmpty;       // came without octets: the one that the value holds is no part of the encoding
-
-    // The decoder's state when it met the open type.
-    bool inStoredEncoding; // VYR_STATE_STORED_ENCODING
-    bool hadErrorHook;
-    std::uint8_t rules;
-    std::uint32_t depth; // of SETs and SEQUENCEs
+    Place key;         // the component that selects the contents' type; no block: it is absent, or not known yet
+    Paths::Path path;  // for messages
+    TextPosition text; // likewise: of the contents
 
     std::uint32_t next; // in the order of decoding
+    union
+    {
+        std::uint32_t scope; // by which the key is looked up when that scope ends
+        std::uint32_t ready; // after that: the last open type that was ready before; see Scopes
+    };
+    std::uint16_t field;      // likewise, the key's
+    std::uint16_t type;       // index of the entry
+    std::uint16_t constraint; // of the node that selects the contents' type, see selection.hpp
 
-    TextPosition text; // for messages: of the contents
-    Paths::Path path;  // likewise
+    bool isKeyBehind : 1;   // the key comes after the open type, if at all
+    bool isUncheckable : 1; // nothing tells the rules of the encoding: it is refused if its type becomes known
+    bool isEmpty : 1;       // came without octets: the one that the value holds is no part of the encoding
+    bool isDropped : 1;     // see WaitingOpenTypes
+
+    // The decoder's state when it met the open type.
+    bool inStoredEncoding : 1; // VYR_STATE_STORED_ENCODING
+    bool hadErrorHook : 1;
+    std::uint8_t rules;
+    std::uint32_t depth; // of SETs and SEQUENCEs
 };
 
 // The PDU number of the contents; 0 when it can't be determined.

@@ -398,7 +398,21 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
     const Constraint selected = selectedBy(t.objectSet(entries, {&number}), "Type", {{item, "key", "key"}});
     item.fields({t.field("content", t.openType().constrained(selected), &Item::content),
                  t.field("key", t.integer().range(1, 1), &Item::key)});
-    const int pdus[] = {t.requirePdu(t.sequenceOf(item).as<Counted<Item>>()),
+    struct Content
+    {
+        VyrOpenTypeValue content;
+    };
+    struct Message
+    {
+        Counted<Content> list;
+        int32_t key;
+    };
+    const Type content = t.sequence<Content>("Content"), message = t.sequence<Message>("Message");
+    const Constraint selectedOutside = selectedBy(t.objectSet(entries, {&number}), "Type", {{message, "key", "key"}});
+    content.fields({t.field("content", t.openType().constrained(selectedOutside), &Content::content)});
+    message.fields(
+        {t.field("list", t.sequenceOf(content), &Message::list), t.field("key", t.integer().range(1, 1), &Message::key)});
+    const int pdus[] = {t.requirePdu(message), t.requirePdu(t.sequenceOf(item).as<Counted<Item>>()),
                         t.requirePdu(t.sequenceOf(t.openType().constrained(holds(octet))).as<Counted<VyrOpenTypeValue>>())};
     Octets elements = hex("01 05");
     for (int doublings = 16; doublings > 0; --doublings) elements = elements + elements;
@@ -408,7 +422,7 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
             PerWorld world{t, flags};
             const HeapUse heap{world};
             EXPECT_TRUE(world.decode<Counted<char>>(VYR_PER_UNALIGNED, input, pdu)) << world.message();
-            EXPECT_LT(heap.most(), 200 * input.size()) << pdu << " " << flags;
+            EXPECT_LT(heap.most(), (1 << 20) + 100 * input.size()) << pdu << " " << flags;
         }
     }
 }

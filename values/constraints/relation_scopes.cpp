@@ -69,8 +69,8 @@ void RelationScopes::end(Check& check)
         const Waiting& waiting = waiting_[i];
         const std::uint32_t found = references_.find(waiting.scope, waiting.field);
         const void* const referenced = found != References::none ? references_[found].block : nullptr;
-        VyrFrame innermost = paths_.open(waiting.path);
-        check.world.frames = &innermost;
+        VyrFrame value = paths_.open(waiting.path, waiting.operand.value.type);
+        check.world.frames = &value;
         check.begin();
         if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.refuse();
     }

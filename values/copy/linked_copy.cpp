@@ -26,22 +26,27 @@ void copyInto(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* so
 
 // ---- New blocks for a decoded value ----
 
-// Updates the decoder's notes (core/notes/) that point into a moved block. They are among the most recent ones.
+// Updates the decoder's notes (core/notes/) that point into a moved block. They are among the most recent ones. Many open types
+// may have the same key.
 void redirectNotes(VyrGlobal& world, const VyrTypeEntry& type, bool isReferenced, const void* from, void* to)
 {
     WorldNotes* const notes = findNotes(world);
     if (!notes) return;
-    const auto redirect = [&](std::size_t count, auto placeAt) {
-        while (count-- != 0)
-            if (Place& place = placeAt(count); place.block == from) return void(place.block = to);
+    const auto redirect = [&](std::size_t first, std::size_t end, auto placeAt) {
+        while (end-- > first)
+            if (Place& place = placeAt(end); place.block == from) return void(place.block = to);
     };
     auto& references = notes->references;
     auto& openTypes = notes->scopes.openTypes();
     auto& encodings = notes->keptEncodings;
     const Family family = kindInfo(type).family;
-    if (isReferenced) redirect(references.size(), [&](std::size_t i) -> Place& { return references[i]; });
-    if (family == Family::openType) redirect(openTypes.size(), [&](std::size_t i) -> Place& { return openTypes[i].place; });
-    if (family == Family::containing) redirect(encodings.size(), [&](std::size_t i) -> Place& { return encodings[i].place; });
+    const std::size_t first = openTypes.dropped(), end = openTypes.size();
+    if (isReferenced) redirect(0, references.size(), [&](std::size_t i) -> Place& { return references[i]; });
+    for (std::size_t i = first; isReferenced && i < end; ++i)
+        if (openTypes[i].key.block == from) openTypes[i].key.block = to;
+    if (family == Family::openType) redirect(first, end, [&](std::size_t i) -> Place& { return openTypes[i].place; });
+    if (family == Family::containing)
+        redirect(0, encodings.size(), [&](std::size_t i) -> Place& { return encodings[i].place; });
 }
 
 // isReferenced: a component relation may refer to the value.

@@ -1,8 +1,10 @@
 // The notes of component relations, taken back to an earlier state as after a failed attempt.
 #include <gmock/gmock.h>
 
+#include "core/notes/paths.hpp"
 #include "core/notes/references.hpp"
 #include "core/notes/scopes.hpp"
+#include "vyr/world_block.h"
 
 namespace vyr {
 namespace {
@@ -22,9 +24,13 @@ TEST(ForgottenNotes, EarlierOpenTypesGoOnWaiting)
 {
     VyrGlobal world{};
     Scopes scopes;
+    References references;
+    const auto wait = [&](bool inScope) {
+        scopes.wait({.depth = static_cast<std::uint32_t>(scopes.openTypes().size())}, inScope);
+    };
     const auto waitInAndBesideTheScope = [&] {
-        scopes.wait({}, true);
-        scopes.wait({}, false);
+        wait(true);
+        wait(false);
     };
     scopes.begin(world, nullptr);
     waitInAndBesideTheScope();
@@ -32,16 +38,46 @@ TEST(ForgottenNotes, EarlierOpenTypesGoOnWaiting)
     waitInAndBesideTheScope();
     scopes.begin(world, nullptr);
     waitInAndBesideTheScope();
-    scopes.end(world, nullptr);
+    scopes.end(world, nullptr, references);
     scopes.shorten(2);
 
-    scopes.wait({}, true);
-    scopes.end(world, nullptr);
+    wait(true);
+    scopes.end(world, nullptr, references);
     std::vector<std::uint32_t> order;
-    for (std::uint32_t i = scopes.firstReady(); i < scopes.openTypes().size() && order.size() < 9;
-         i = scopes.openTypes()[i].next)
-        order.push_back(i);
+    while (const auto openType = scopes.takeReady()) order.push_back(openType->depth);
     EXPECT_THAT(order, testing::ElementsAre(1, 2, 0));
+}
+
+// Elements of a list share their frames, and so do the lists that were found in what the elements hold.
+TEST(SavedPaths, ComeBackWithTheNumbersOfTheirElements)
+{
+    VyrWorldBlock block{};
+    VyrGlobal world{};
+    world.block = &block;
+    VyrFrame top{nullptr, nullptr, nullptr, 0, VYR_FRAME_TOP}, list{&top, nullptr, nullptr, 0, VYR_FRAME_ELEMENT};
+    VyrFrame element{&list, nullptr, nullptr, 0, VYR_FRAME_FIELD};
+    const VyrTypeEntry type{};
+    Paths paths;
+    std::vector<Paths::Path> outer, inner;
+    for (list.number = 1; list.number <= 3; ++list.number) {
+        world.frames = &element;
+        outer.push_back(paths.keep(world));
+    }
+    for (const Paths::Path& path : outer) {
+        VyrFrame contents = paths.open(path, type);
+        paths.continueFrom(path);
+        contents.kind = VYR_FRAME_PDU;
+        VyrFrame innerList{&contents, nullptr, nullptr, 0, VYR_FRAME_ELEMENT}, innerElement{&innerList};
+        world.frames = &innerElement;
+        for (innerList.number = 7; innerList.number <= 8; ++innerList.number) inner.push_back(paths.keep(world));
+    }
+    std::vector<std::pair<int, int>> numbers;
+    for (const Paths::Path& path : inner) {
+        const VyrFrame* const innerList = paths.open(path, type).parent;
+        numbers.emplace_back(innerList->parent->parent->number, innerList->number);
+    }
+    const std::vector<std::pair<int, int>> expected{{1, 7}, {1, 8}, {2, 7}, {2, 8}, {3, 7}, {3, 8}};
+    EXPECT_EQ(numbers, expected);
 }
 
 } // namespace
