@@ -67,6 +67,9 @@ auto isBetween(SixteenOctets octets)
     return std::bit_cast<SixteenOctets>(std::bit_cast<Unsigned>(octets) + distance) < beyond;
 }
 
+inline constexpr auto xmlSpaceOctets = [](auto octets) {
+    return (octets == ' ') | (octets == '\n') | (octets == '\t') | (octets == '\r');
+};
 inline constexpr auto binaryDigits = [](auto octets) { return (octets | 1) == '1'; };
 inline constexpr auto upperHexDigits = [](auto octets) { return isBetween<'0', '9'>(octets) | isBetween<'A', 'F'>(octets); };
 inline constexpr auto hexDigits = [](auto octets) { return isBetween<'0', '9'>(octets) | isBetween<'a', 'f'>(octets | 0x20); };

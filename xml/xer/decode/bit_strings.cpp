@@ -30,7 +30,10 @@ template <class Class>
     Scratch& gathered = decoder.text;
     gathered.clear();
     gathered.append(first);
-    for (input.look(); isAtOneOf(input, digits); input.look()) gathered.append(takeDigits(input, digits));
+    for (input.look(); isAtOneOf(input, digits); input.look()) {
+        const Octets run = takeDigits(input, digits);
+        copyShort(gathered.extend(run.size()), run.data(), run.size());
+    }
     return gathered.octets();
 }
 

@@ -24,7 +24,7 @@ TagName::TagName(std::string_view name) : text{name}
 Token Reader::lookFurther(Gap gap)
 {
     for (;;) {
-        if (gap == Gap::skipped && !isCanonical) takeRun(isXmlSpace);
+        if (gap == Gap::skipped && !isCanonical) takeLongRun(xmlSpaceOctets);
         character = octet();
         if (character != '<') {
             if (gap != Gap::skipped || !isXmlSpace(character)) return token = Token::text;
