@@ -137,7 +137,10 @@ void Decoding::look()
 void Decoding::use(const Rules& rules)
 {
     vyrSetEncodingRules(&world, rules.number);
-    vyrSetEncodingFlags(&world, rules.flags | AUTOMATIC_ENCDEC | DEFER | (trial_.has(unconstrained) ? NOCONSTRAIN : 0));
+    // Without it encoders refuse what decoders take: a key that no object of an extensible set has.
+    constexpr std::uint32_t unchecked = VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT;
+    vyrSetEncodingFlags(&world,
+                        rules.flags | AUTOMATIC_ENCDEC | DEFER | unchecked | (trial_.has(unconstrained) ? NOCONSTRAIN : 0));
 }
 
 std::optional<Octets> Decoding::encode(const void* value)
@@ -167,15 +170,20 @@ void Decoding::comeBack(const Rules& rules, const Octets& encoding)
     void* again = nullptr;
     if (decodeCopy(encoding, again) != 0)
         return require(excuses.forDecoder(vyrGetErrMsg(&world)), "can't decode our own encoding", {encoding});
-    if (!excuses.forChange()) {
-        const Octets second = encode(again).value_or(Octets{});
-        require(second == encoding, "another encoding comes back", {encoding, second});
-        const bool staysEncoded = !rules.has(Rules::decodesWaiting) && imageOf(world, pdu, again).hasEncodings;
-        const bool isEqual = staysEncoded || excuses.forOtherForm() || vyrCmpValue(&world, pdu, value_, again) == 0;
-        if (!isEqual)
+    const Octets second = encode(again).value_or(Octets{});
+    const ValueImage image = imageOf(world, pdu, again);
+    const bool staysEncoded = !rules.has(Rules::decodesWaiting) && image.hasEncodings;
+    const bool isEqual = staysEncoded || vyrCmpValue(&world, pdu, value_, again) == 0;
+    if (second == encoding) {
+        const bool isRight = isEqual || excuses.forOtherForm();
+        if (!isRight)
             for (void* const value : {value_, again})
                 std::fputs(test::printedBy(world, [&] { vyrPrintPDU(&world, pdu, value); }).c_str(), stderr);
-        require(isEqual, "another value comes back", {encoding});
+        require(isRight, "another value comes back", {encoding});
+    } else {
+        // An encoding that an open type keeps beside its value is written as it was read.
+        const bool wasKept = (answer_.value.hasBothForms || image.hasBothForms) && isEqual;
+        require(wasKept || excuses.forChange(encoding, second), "another encoding comes back", {encoding, second});
     }
     vyrFreePDU(&world, pdu, again);
 }

@@ -1,6 +1,9 @@
 #include "fuzz/excuses.hpp"
 
 #include <algorithm>
+#include <set>
+#include <string>
+#include <utility>
 
 #include "core/table/kind.hpp"
 
@@ -20,13 +23,6 @@ bool isByDesign(const Excuses& in, std::string_view message)
         return !difference.concerns ||
                std::ranges::any_of(in.answer.value.types, [&](const VyrTypeEntry* type) { return difference.concerns(*type); });
     });
-}
-
-// The decoder leaves an open type encoded when an extensible set has no object for its key. Under AUTOMATIC_ENCDEC encoders
-// want its decoded value.
-bool hasUnknownKey(const Excuses& in, std::string_view message)
-{
-    return in.answer.value.hasEncodings && message.starts_with("E0069");
 }
 
 // An ANY, an open type or a deferred value that came without octets is decoded unless the decoder is strict. OER writes 00.
@@ -53,52 +49,77 @@ bool exceedsPerBound(const Excuses& in, std::string_view message)
     return isPer && in.trial.has(unconstrained) && message.starts_with("E0063");
 }
 
+// E-XER adds the namespace declarations in force to each element that it keeps, and attributes have no order.
+std::string withoutDeclarations(Excuses::Encoding document)
+{
+    std::string all, part;
+    std::multiset<std::string> parts; // of a tag: its name, with the text before it, and its attributes
+    bool isInTag = false;
+    char quote = 0;
+    for (const char character : document) {
+        if (quote)
+            quote = character == quote ? 0 : quote;
+        else if (isInTag && (character == '"' || character == '\''))
+            quote = character;
+        isInTag |= character == '<';
+        part += character;
+        if (!isInTag || quote || (character != ' ' && character != '/' && character != '>')) continue;
+        part.pop_back();
+        if (!part.starts_with("xmlns")) parts.insert(part);
+        part.clear();
+        if (character != '>') continue;
+        for (const std::string& one : std::exchange(parts, {})) all += one + character;
+        isInTag = false;
+    }
+    return all + part;
+}
+
 } // namespace
 
-// Decoders check constraints only on request, and encoders need some of them whatever the flags.
 bool Excuses::forEncoder(std::string_view message) const
 {
     const bool lacksAlternative = answer.value.hasSkippedAlternative && message.starts_with("E0009");
-    return !answer.isValid || lacksAlternative || hasUnknownEnumerator(*this, message) || hasUnknownKey(*this, message) ||
-           isWithoutOctets(*this, message) || exceedsPerBound(*this, message) || isByDesign(*this, message);
+    // Decoders check constraints only on request, and encoders need some of them whatever the flags.
+    const bool isViolated = !answer.isValid && holds(message, "constraint violated");
+    return lacksAlternative || isViolated || hasUnknownEnumerator(*this, message) || isWithoutOctets(*this, message) ||
+           exceedsPerBound(*this, message) || isByDesign(*this, message);
 }
 
-// An encoding that was kept is written as it was read: by BER, and perhaps with relaxed forms.
 bool Excuses::forDecoder(std::string_view message) const
 {
-    const bool isAsRead = answer.value.hasBothForms || trial.has(relaxed);
+    const ValueImage& value = answer.value;
+    // An encoding that was kept is written as it was read, and canonical rules want times in one form.
+    const bool isTimeAsRead =
+        isCanonical(rules) && value.hasBothForms && (message.starts_with("D0013") || message.starts_with("D0330"));
     // BER sends a DEFAULT value that looks present, and that may nest deeper than the input did.
-    const bool isDeeper = answer.value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
+    const bool isDeeper = value.hasSharedDefault && trial.has(shallow) && message.starts_with("D0185");
     // The checker skips an open type that kept its encoding. It keeps none once its key comes first.
-    const bool wasUnchecked = answer.value.hasBothForms && holds(message, "constraint violated") && holds(message, "OpenType");
-    return (isCanonical(rules) && isAsRead) || isDeeper || wasUnchecked || isByDesign(*this, message);
+    const bool wasUnchecked = value.hasBothForms && holds(message, "constraint violated") && holds(message, "OpenType");
+    return isTimeAsRead || isDeeper || wasUnchecked || isByDesign(*this, message);
 }
 
-// An open type that waited for its key keeps its encoding when objects were made of it. In the encoder's order of a SET the key
-// may come first. A linked list without a presence bit is NULL when it came empty, which to an encoder means its DEFAULT.
-bool Excuses::forChange() const
+bool Excuses::forChange(Encoding sent, Encoding again) const
 {
-    // A number in XML has no room for padding. Without VYR_CHECK_STORED_XML, XER takes stored digits for the text to write.
-    if (rules.has(Rules::isXml) && answer.value.hasPaddedArc) return true;
-    if (rules.number == VYR_XER && answer.value.hasHexAsEncoding) return true;
-    // XER lays out a decoded open type, but writes a kept encoding as it stands.
-    const auto mayKeepEncoding = [&](const VyrTypeEntry* type) {
-        return type->kind == VYR_KIND_OPEN_TYPE && (trial.has(keepsEncodings) || type->flags & VYR_TYPE_OBJECT_HANDLE);
-    };
-    if (rules.number == VYR_XER && std::ranges::any_of(answer.value.types, mayKeepEncoding)) return true;
-    // E-XER adds the namespace declarations in force to each element that it keeps.
-    if (rules.number == VYR_EXER && answer.value.hasEncodings) return true;
-    return (answer.value.hasBothForms && !trial.has(keepsEncodings)) || answer.value.hasEmptyDefaultList ||
-           isByDesign(*this, {});
+    // Without VYR_CHECK_STORED_XML, XER takes stored digits for the text to write.
+    const bool isTakenForText = rules.number == VYR_XER && answer.value.hasHexAsEncoding;
+    // A linked list without a presence bit is NULL when it came empty, which to an encoder means its DEFAULT.
+    return answer.value.hasEmptyDefaultList || isTakenForText || isByDesign(*this, {}) ||
+           (rules.number == VYR_EXER && withoutDeclarations(sent) == withoutDeclarations(again));
 }
 
-// Canonical rules sort the unknown additions of a SET. In a text of fixed size, encoders take NULs at the end for filling, and
-// decoders fill up with spaces. A mixed REAL gets special values as text.
+// Canonical rules sort the unknown additions of a SET, also in contents ENCODED BY them, and drop white space. In a text of
+// fixed size, encoders take NULs at the end for filling, and decoders fill up with spaces. A mixed REAL gets special values as
+// text, and a number in XML has no room for padding.
 bool Excuses::forOtherForm() const
 {
-    if (answer.value.hasSpecialAsNumber) return true;
+    const ValueImage& value = answer.value;
     const auto isFilledUp = [](const VyrTypeEntry* type) { return type->kind == VYR_KIND_CHAR_STRING_PAD; };
-    return (isCanonical(rules) && answer.value.hasEncodings) || std::ranges::any_of(answer.value.types, isFilledUp);
+    const auto isForCanonical = [](const VyrTypeEntry* type) {
+        return type->kind == VYR_KIND_CONTAINING && (type->bound == VYR_DER || type->bound == VYR_CER);
+    };
+    const bool mayReorder = isCanonical(rules) || rules.number == VYR_CXER || std::ranges::any_of(value.types, isForCanonical);
+    return value.hasSpecialAsNumber || (rules.has(Rules::isXml) && value.hasPaddedArc) || (mayReorder && value.hasEncodings) ||
+           std::ranges::any_of(value.types, isFilledUp) || isByDesign(*this, {});
 }
 
 } // namespace vyr::fuzz

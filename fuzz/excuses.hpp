@@ -2,6 +2,7 @@
 // tests/support/rules.cpp; what several share stands in excuses.cpp.
 #pragma once
 
+#include <span>
 #include <string_view>
 
 #include "fuzz/answer.hpp"
@@ -10,10 +11,12 @@ namespace vyr::fuzz {
 
 struct Excuses
 {
-    bool forEncoder(std::string_view message) const; // which refuses the value
-    bool forDecoder(std::string_view message) const; // which refuses its encoding
-    bool forChange() const;                          // another value comes back
-    bool forOtherForm() const;                       // it has the same encoding, but the comparator tells it apart
+    using Encoding = std::span<const std::uint8_t>;
+
+    bool forEncoder(std::string_view message) const;     // which refuses the value
+    bool forDecoder(std::string_view message) const;     // which refuses its encoding
+    bool forChange(Encoding sent, Encoding again) const; // what comes back is encoded otherwise
+    bool forOtherForm() const;                           // it has the same encoding, but the comparator tells it apart
 
     const VyrControlTable& table;
     const test::Rules& rules; // of the encoding

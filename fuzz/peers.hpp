@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "fuzz/answer.hpp"
 #include "fuzz/random_encoding.hpp"
 #include "fuzz/random_schema.hpp"
 #include "fuzz/random_types.hpp"
@@ -53,7 +54,7 @@ public:
         table_ = &builder_.table();
         world_.emplace(builder_, linksOf(builder_));
         static constexpr std::uint16_t extensible = VYR_SET_EXTENSIBLE;
-        if (types_) vyrInitObjectSetInfo(&*world_, &extensible);
+        vyrInitObjectSetInfo(&*world_, &extensible);
         vyrSetInternalFlags(&*world_, VYR_API_FREE_BOUND_ENCODINGS);
     }
 
@@ -73,7 +74,9 @@ public:
 
     Octets send(const Rules& rules, const Value& value, std::uint32_t flags = 0)
     {
-        vyrSetEncodingFlags(&*world_, rules.flags | AUTOMATIC_ENCDEC | DEFER | flags);
+        // Without the last flag they refuse what decoders take: a key that no object of an extensible set has.
+        constexpr std::uint32_t forEncoders = AUTOMATIC_ENCDEC | DEFER | VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT;
+        vyrSetEncodingFlags(&*world_, rules.flags | forEncoders | flags);
         return world_->encode(rules.number, *value, pdu);
     }
 
@@ -83,8 +86,10 @@ public:
         return world_->decode<std::uint8_t>(rules.number, octets, pdu);
     }
 
-    std::optional<Value> copy(const Value& value)
+    // flags: DONT_DO_ENCODED leaves encodings out.
+    std::optional<Value> copy(const Value& value, std::uint32_t flags = 0)
     {
+        vyrSetDecodingFlags(&*world_, flags);
         void* copy = nullptr;
         if (vyrCpyValue(&*world_, pdu, &*value, &copy) != 0) return std::nullopt;
         return std::make_optional<Value>(*world_, pdu, copy);
@@ -102,13 +107,14 @@ public:
     const RandomSchema* schema() const { return schema_ ? &*schema_ : nullptr; }
 
     // Of the elements of an UNTAGGED alternative, an older peer takes one for the alternative. Attributes in kept XML have no
-    // order. An unknown element takes an embedded text with it.
+    // order. An unknown element takes an embedded text with it, and may pass for a known one where names are ambiguous.
     bool passesOnAdditions(const Rules& rules) const
     {
         if (rules.number != VYR_EXER || !schema_) return true;
         const bool hasMixedContent = schema_->freedom() == XmlFreedom::butNoSpace;
-        return !schema_->hidesAdditions() && !schema_->keepsXml() && !hasMixedContent;
+        return !schema_->hidesAdditions() && !schema_->keepsXml() && !hasMixedContent && !schema_->isAmbiguous();
     }
+
     // Whether there are strings with contents ENCODED BY BER.
     bool holdsBer() const
     {

@@ -10,6 +10,8 @@ using namespace vyr::test;
 using Text = Counted<char>;
 using Octets = Counted<std::uint8_t>;
 
+constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
+
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
 struct QName
@@ -44,7 +46,7 @@ RandomSchema::RandomSchema(TableBuilder& table, Random& random, const Variant& v
     const Type objectClass =
         table.objectClass<Object>("KEYED").fields({table.field("key", table.integer(), &Object::key).with(VYR_FIELD_UNIQUE),
                                                    table.field("Type", table.typeField(), &Object::pdu)});
-    objectSet_ = table.objectSet(objectClass, {&objects_[0], &objects_[1]});
+    objectSet_ = table.objectSet(objectClass, {&objects_[0], &objects_[1], &objects_[2]});
 
     const Part held = whole("Held", content(1));
     held_ = Part{held.type, [held](Random& random) { return Content{{}, "<Held>" + held.write(random).text + "</Held>"}; }};
@@ -161,7 +163,7 @@ RandomSchema::Part RandomSchema::content(int depth)
     if (random_.chance(85)) return characterData();
     if (mayChange(50)) {
         keepsXml_ = true;
-        return samples(table_.openType().as<VyrOpenTypeValue>(), {"<z:x y='1'>2</z:x>", "0A0B"});
+        return samples(table_.openType().as<VyrOpenTypeValue>(), {"<z:x y='1'>2</z:x>", "020105"});
     }
     if (!isModified_ && random_.chance(50)) return samples(table_.boolean().as<std::uint8_t>(), {"<true/>", "<false/>"});
     return samples(table_.null().as<std::uint8_t>(), {""});
@@ -172,17 +174,25 @@ RandomSchema::Part RandomSchema::keyed()
 {
     const std::string key = freshName(), value = freshName();
     const Type type = table_.sequence<Keyed>("T" + std::to_string(++names_));
-    const Type selected = table_.openType().constrained(selectedBy(*objectSet_, "Type", {{type, key, "key"}}));
+    const Constraint selected = selectedBy(*objectSet_, "Type", {{type, key, "key"}});
+    const Type openType =
+        table_.openType().constrained(random_.chance(70) ? selected : selected & memberOf(*objectSet_, "Type"));
     FieldOf<std::int32_t*> first = table_.field(key, table_.integer(), &Keyed::key);
     if (variant_.hasDefaultKeys) first = first.defaultsTo(&objects_[0].key);
-    std::vector<Field> fields = {first, table_.field(value, selected, &Keyed::value)};
+    std::vector<Field> fields = {first, table_.field(value, openType, &Keyed::value)};
     const bool isKeyFirst = random_.chance(50);
     if (!isKeyFirst) std::ranges::reverse(fields);
     variant_.moveKey(fields, key);
-    return {type.fields(fields), [=, held = *held_](Random& random) {
-                const bool isNumber = random.chance(50);
-                const std::string first = "<" + key + ">" + (isNumber ? "5" : "127") + "</" + key + ">";
-                const std::string inner = isNumber ? "<Number>7</Number>" : held.write(random).text;
+    return {type.fields(fields), [=, this, held = *held_](Random& random) {
+                std::string number = "5", inner = "<Number>7</Number>";
+                if (nested_ < 2 && random.chance(20)) {
+                    ++nested_;
+                    number = "0", inner = "<Root>" + root_(random).text + "</Root>";
+                    --nested_;
+                } else if (random.chance(50)) {
+                    number = "127", inner = held.write(random).text;
+                }
+                const std::string first = "<" + key + ">" + number + "</" + key + ">";
                 const std::string second = "<" + value + ">" + inner + "</" + value + ">";
                 return Content{{}, isKeyFirst ? first + second : second + first};
             }};
@@ -249,7 +259,8 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     if (embeds) type = type.embedValues();
     if (isOrdered) type = type.useOrder();
     if (isNillable) type = type.useNil();
-    return {perhapsBehindPointer(type), [=](Random& random) {
+    return {perhapsBehindPointer(type),
+            [=](Random& random) {
                 Content all;
                 for (const Member& one : attributes)
                     if (!one.isOptional || random.chance(60)) all.attributes += one.part.write(random).attributes;
@@ -266,7 +277,8 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                 if (isExtensible && !isUntagged && !isOlder && random.chance(30))
                     all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
                 return all;
-            }};
+            },
+            elementsOf(children, isExtensible)};
 }
 
 RandomSchema::Part RandomSchema::choice(int depth)
@@ -279,7 +291,7 @@ RandomSchema::Part RandomSchema::choice(int depth)
         hidesAdditions_ |= (members[index].part.type.instructions.flags0 & VYR_EXER_UNTAGGED) != 0;
     }
     return {perhapsBehindPointer(structure(Asn1::choice, members, isExtensible)),
-            [members](Random& random) { return random.among(members).part.write(random); }};
+            [members](Random& random) { return random.among(members).part.write(random); }, elementsOf(members, isExtensible)};
 }
 
 RandomSchema::Part RandomSchema::typedChoice(int depth)
@@ -298,21 +310,24 @@ RandomSchema::Part RandomSchema::typedChoice(int depth)
 // An UNTAGGED one has at least one item, so that it is never encoded as nothing.
 RandomSchema::Part RandomSchema::list(int depth, bool isUntagged)
 {
-    const Member item = child(depth - 1, !isUntagged || isAmbiguous_);
+    const Member item = child(depth - 1, !isUntagged || mayBeAmbiguous_);
+    isAmbiguous_ |= isUntagged && item.part.type.instructions.flags0 & VYR_EXER_UNTAGGED; // where does an item end?
     const Type type = listOf(item.part.type, item.name);
-    return {isUntagged ? type.size(1, std::nullopt) : type, [item, isUntagged](Random& random) {
+    return {isUntagged ? type.size(1, std::nullopt) : type,
+            [item, isUntagged](Random& random) {
                 Content items;
                 for (std::uint32_t count = random.below(3) + isUntagged; count != 0; --count)
                     items.text += item.part.write(random).text;
                 return items;
-            }};
+            },
+            item.part.elements};
 }
 
 // ---- Members ----
 
 RandomSchema::Member RandomSchema::child(int depth, bool mayBeUntagged)
 {
-    if (isAmbiguous_ && random_.chance(12)) return wildcard();
+    if (mayBeAmbiguous_ && random_.chance(12)) return wildcard();
     if (!mayBeUntagged || !isModified_ || depth <= 0 || random_.chance(65)) return inElement(content(depth));
     Part part = random_.chance(35) ? sequence(depth, true) : random_.chance(50) ? choice(depth) : list(depth, true);
     part.type = part.type.untagged();
@@ -322,16 +337,33 @@ RandomSchema::Member RandomSchema::child(int depth, bool mayBeUntagged)
 RandomSchema::Member RandomSchema::inElement(Part part)
 {
     const std::string identifier = freshName();
-    std::string name = isAmbiguous_ && random_.chance(50) ? "same" : identifier;
+    std::string name = mayBeAmbiguous_ && random_.chance(50) ? "same" : identifier;
     if (name != identifier) part.type = part.type.xmlName(name);
     if (random_.chance(25)) {
         part.type = part.type.inNamespace("urn:a");
         name.insert(0, "a:");
     }
-    return {identifier, {part.type, [name, write = part.write](Random& random) {
-                             const Content inner = write(random);
-                             return Content{{}, "<" + name + inner.attributes + ">" + inner.text + "</" + name + ">"};
-                         }}};
+    return {identifier,
+            {part.type,
+             [name, write = part.write](Random& random) {
+                 const Content inner = write(random);
+                 return Content{{}, "<" + name + inner.attributes + ">" + inner.text + "</" + name + ">"};
+             },
+             {name}}};
+}
+
+// The names of all elements side by side.
+std::vector<std::string> RandomSchema::elementsOf(const std::vector<Member>& members, bool isExtensible)
+{
+    std::vector<std::string> all;
+    for (const Member& member : members) {
+        for (const std::string& name : member.part.elements) {
+            isAmbiguous_ |= std::ranges::count(all, name) + std::ranges::count(all, anyName) != 0;
+            isAmbiguous_ |= name == anyName && (isExtensible || !all.empty());
+            all.push_back(name);
+        }
+    }
+    return all;
 }
 
 RandomSchema::Member RandomSchema::attribute()
@@ -351,9 +383,12 @@ RandomSchema::Member RandomSchema::attribute()
 RandomSchema::Member RandomSchema::wildcard()
 {
     keepsXml_ = true;
-    Type text = random_.chance(70) ? table_.utf8String().as<char*>() : table_.utf8String().as<Varying<char, 200>>();
+    // With room for all declarations in force.
+    Type text = random_.chance(70) ? table_.utf8String().as<char*>() : table_.utf8String().as<Varying<char, 1000>>();
     text = text.anyElement(random_.chance(50) ? Namespaces{} : Namespaces::except({"", "urn:a"}));
-    return {freshName(), samples(text, {"<z:any/>", "<y:any xmlns:y='urn:y' p='1'>text<b/></y:any>"})};
+    Part part = samples(text, {"<z:any/>", "<y:any xmlns:y='urn:y' p='1'>text<b/></y:any>"});
+    part.elements.emplace_back(anyName);
+    return {freshName(), part};
 }
 
 // ---- Memory ----

@@ -36,7 +36,7 @@ public:
     // With EMBED-VALUES, white space between tags is a value.
     XmlFreedom freedom() const { return hasMixedContent_ ? XmlFreedom::butNoSpace : XmlFreedom::everywhere; }
 
-    // Whether the elements of different components may have the same name, which no valid schema allows.
+    // Whether an element may belong to one component or another, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
     // Whether an alternative of a newer version is UNTAGGED, and so may have many elements.
@@ -52,6 +52,7 @@ private:
     {
         test::Type type;
         std::function<Content(Random&)> write;
+        std::vector<std::string> elements = {}; // the names of those that it adds to the enclosing one
     };
     struct Member
     {
@@ -86,6 +87,7 @@ private:
     Member attribute();
     Member inElement(Part part);
     Member wildcard();
+    std::vector<std::string> elementsOf(const std::vector<Member>& members, bool isExtensible);
 
     test::Type structure(test::Asn1 kind, const std::vector<Member>& members, bool isExtensible);
     test::Type listOf(const test::Type& element, const std::string& elementName = {});
@@ -97,18 +99,20 @@ private:
     Random& random_;
     const Variant variant_;
     const bool mayChange_ = random_.chance(60);
-    const bool isAmbiguous_ = mayChange_ && random_.chance(40);
+    const bool mayBeAmbiguous_ = mayChange_ && random_.chance(40);
     const bool isModified_ = random_.chance(70);
     const bool keepsUnknown_ = variant_.keepsUnknown(mayChange_ && random_.chance(40));
     bool keepsXml_ = false;
     bool hasMixedContent_ = false;
     bool hasUnions_ = false;
     bool hidesAdditions_ = false;
+    bool isAmbiguous_ = false;
     std::deque<test::Shape> shapes_;
-    Object objects_[2] = {{5, 2}, {127, 3}};
+    Object objects_[3] = {{5, 2}, {127, 3}, {0, 1}}; // the last one for a whole document in itself
     std::optional<test::ObjectSet> objectSet_;
     std::optional<Part> held_; // in strings and open types
     int names_ = 0;
+    mutable int nested_ = 0; // documents in open types
     std::function<Content(Random&)> root_;
 };
 

@@ -40,15 +40,13 @@ public:
         const Rules& home = newest_.home();
         const bool mayBeWrong = seed_ % 8 == 0;
         const Value value =
-            newest_.receive(home, newest_.message(seed_, 0, mayBeWrong), usual | (mayBeWrong ? NOCONSTRAIN : 0));
+            forOtherRules(newest_.receive(home, newest_.message(seed_, 0, mayBeWrong), usual | (mayBeWrong ? NOCONSTRAIN : 0)));
         campaign.count(home, static_cast<bool>(value));
         if (!value) return;
         value_ = &value;
         const bool isValid = vyrCheckConstraints(&newest_.world(), pdu, &*value) == 0;
         if (mayBeWrong && !isValid) badContents();
         if (mayBeWrong || !isValid) return;
-        expected_ = newest_.send(der, value);
-        if (!expected_.failure.empty()) return;
         answer_.value = imageOf(newest_.world(), pdu, &*value);
         answer_.isValid = true;
         // What equals its DEFAULT may be sent or not in contents that are to be BER, whatever the rules around them.
@@ -60,9 +58,10 @@ public:
             campaign.count(*rules, true);
             relay(*rules, octets);
             copy(*rules, octets);
+            if (isForeign(*rules)) continue;
             if (newest_.passesOnAdditions(*rules)) olderPeers(*rules, octets);
-            // Stored encodings mean nothing under other rules.
-            if (!answer_.value.hasBothForms && (!answer_.value.hasEncodings || rules == &home)) keys(*rules);
+            // A kept encoding has its keys where these types have them.
+            if (!answer_.value.hasBothForms) keys(*rules);
         }
         for (std::uint32_t i = 1; i < 4; ++i) respell(i);
         for (const Rules* const rules : {&xer, &exer})
@@ -77,31 +76,35 @@ private:
     void start(const Rules& rules)
     {
         const Excuses excuses = excusesOf(rules);
-        const bool isUnclear = &rules == &exer && newest_.schema() && newest_.schema()->changesValues();
-        if (isUnclear || excuses.forChange()) return;
         const Octets octets = newest_.send(rules, *value_);
         if (!octets.failure.empty())
-            return require(excuses.forEncoder(newest_.world().message()), "not encoded", rules, octets);
+            return require(isForeign(rules) || excuses.forEncoder(newest_.world().message()), "not encoded", rules, octets);
         const Value again = newest_.receive(rules, octets);
-        if (again && isSame(rules, newest_, again))
+        if (!again)
+            require(isForeign(rules) || excuses.forDecoder(newest_.world().message()), "refused", rules, octets);
+        else if (isSame(rules, newest_, again, octets))
             encodings_[&rules] = octets;
-        else if (hasEncodings(*value_)) // which belong to the rules that they came by
-            return;
-        else if (!again)
-            require(excuses.forDecoder(newest_.world().message()), "refused", rules, octets);
         else
-            require(false, "another value", rules, octets);
+            require(isForeign(rules) || isExcused(rules, newest_, again, octets), "another value", rules, octets);
     }
+
+    // Whether what a value holds encoded may be sent on by other rules. Beside a decoded value it goes out unchanged. Under OER
+    // it may be an open type whose key came behind it. BER refuses XML, and XML coders change white space.
+    static bool mayPass(const ValueImage& value, const Rules& from, const Rules& to)
+    {
+        if (!value.hasEncodings || from.number == to.number) return true;
+        return !value.hasBothForms && from.has(Rules::decodesWaiting) && !from.has(Rules::isXml) && !to.has(Rules::isXml);
+    }
+    bool isForeign(const Rules& rules) const { return !mayPass(answer_.value, newest_.home(), rules); }
 
     // On under other rules, with open types decoded or as they came.
     void relay(const Rules& rules, const Octets& octets)
     {
-        const Value received = newest_.receive(rules, octets);
-        for (const auto& [others, unused] : encodings_) {
-            if (hasEncodings(received) && others->number != rules.number) continue; // they mean nothing to others
-            const Octets sent = newest_.send(*others, received);
-            arrives("relay", *others, newest_, sent, &rules);
-        }
+        arrives("sent again", rules, newest_, newest_.send(rules, newest_.receive(rules, octets)));
+        const Value received = forOtherRules(newest_.receive(rules, octets));
+        const ValueImage image = imageOf(newest_.world(), pdu, &*received);
+        for (const auto& [others, unused] : encodings_)
+            if (mayPass(image, rules, *others)) arrives("relay", *others, newest_, newest_.send(*others, received), &rules);
         const Value undecoded = newest_.receive(rules, octets, 0);
         require(static_cast<bool>(undecoded), "refused undecoded", rules, octets);
         const Octets sent = newest_.send(rules, undecoded);
@@ -136,10 +139,14 @@ private:
         }
     }
 
-    // An open type may stay encoded if its contents are right.
+    // The contents of an open type get the same verdict when their encoding is kept too. If they are right, they may stay
+    // encoded.
     void keepsWhatItDecodes(const Rules& rules, const Octets& octets)
     {
-        if (!newest_.receive(rules, octets)) return;
+        const bool isRight = static_cast<bool>(newest_.receive(rules, octets));
+        const bool isRightKept = static_cast<bool>(newest_.receive(rules, octets, usual | DONT_FREE_ENCODED));
+        require(isRight == isRightKept, "another verdict when encodings are kept", rules, octets);
+        if (!isRight) return;
         const Value undecoded = newest_.receive(rules, octets, 0);
         require(static_cast<bool>(undecoded), "decoded, but not kept", rules, octets);
         arrives("kept", rules, newest_, newest_.send(rules, undecoded));
@@ -207,9 +214,10 @@ private:
         Peer& older = peers_.older();
         const Value known = older.receive(rules, octets);
         require(static_cast<bool>(known), "refused by an older peer", rules, octets);
-        const Octets expected = older.send(der, *value_);
-        if (expected.failure.empty() && hasOneForm(rules, older, known))
-            require(means(older, known, expected), "another value for an older peer", rules, octets);
+        const bool staysEncoded = hasEncodings(known, older) && !rules.has(Rules::decodesWaiting); // with all additions
+        const bool isIncomplete = imageOf(older.world(), pdu, &*known).hasSkippedAlternative;
+        if (!staysEncoded && !isIncomplete)
+            require(isSame(rules, older, known, octets), "another value for an older peer", rules, octets);
 
         Peer& keeping = peers_.keeping();
         const Value kept = keeping.receive(rules, octets);
@@ -269,27 +277,42 @@ private:
         require(octets.failure.empty(), how, rules, octets);
         const Value value = peer.receive(rules, octets);
         require(static_cast<bool>(value), how, rules, octets);
-        require(isSame(rules, peer, value), how, rules, octets);
+        require(isSame(rules, peer, value, octets) || isExcused(rules, peer, value, octets), how, rules, octets);
         before_ = "";
     }
 
-    bool isSame(const Rules& rules, Peer& peer, const Value& value)
-    {
-        return means(newest_, value, expected_) || !hasOneForm(rules, peer, value);
-    }
-
-    bool means(Peer& peer, const Value& value, const Octets& expected)
-    {
-        const Octets octets = peer.send(der, value);
-        if (octets != expected) difference_ = testing::PrintToString(expected) + "\nbecame\n" + testing::PrintToString(octets);
-        return octets == expected;
-    }
-
-    // An open type keeps its encoding when objects were made of it and, under some rules, when its key comes behind it.
-    static bool hasOneForm(const Rules& rules, Peer& peer, const Value& value)
+    // octets: that the value came from. Encodings that it holds may have other rules than DER, and go out as they came.
+    bool isSame(const Rules& rules, Peer& peer, const Value& value, const Octets& octets)
     {
         const ValueImage image = imageOf(peer.world(), pdu, &*value);
-        return !image.hasBothForms && (!image.hasEncodings || rules.has(Rules::decodesWaiting));
+        if (image.lacksZeros) return false; // which no encoder and no comparison minds
+        if (means(der, peer, value) || vyrCmpValue(&peer.world(), pdu, &**value_, &*value) == 0) return true;
+        return image.hasEncodings && (peer.send(rules, value) == octets || means(rules, peer, value));
+    }
+
+    // Another value came by design.
+    bool isExcused(const Rules& rules, Peer& peer, const Value& value, const Octets& octets)
+    {
+        const Octets again = peer.send(rules, value);
+        const Excuses excuses = excusesOf(rules);
+        if (again != octets) return excuses.forChange(octets, again);
+        const bool maySeveralFit = &rules == &exer && newest_.schema() && newest_.schema()->changesValues();
+        return maySeveralFit || excuses.forOtherForm();
+    }
+
+    bool means(const Rules& rules, Peer& peer, const Value& value)
+    {
+        const Octets expected = peer.send(rules, *value_), octets = peer.send(rules, value);
+        if (octets != expected) difference_ = testing::PrintToString(expected) + "\nbecame\n" + testing::PrintToString(octets);
+        return octets.failure.empty() && octets == expected;
+    }
+
+    // Without the encodings that open types have beside their decoded values, and that would go out as they came.
+    Value forOtherRules(Value value)
+    {
+        if (!value || !imageOf(newest_.world(), pdu, &*value).hasBothForms) return value;
+        std::optional<Value> copy = newest_.copy(value, DONT_DO_ENCODED);
+        return copy && !imageOf(newest_.world(), pdu, &**copy).hasNoForm ? std::move(*copy) : std::move(value);
     }
 
     bool hasEncodings(const Value& value) { return hasEncodings(value, newest_); }
@@ -300,7 +323,7 @@ private:
         if (holds) return;
         std::fprintf(stderr, "types %u, value %u: %s, %s %s: ", peers_.seed, seed_, what, before_, rules.name);
         peers_.forEach([](Peer& peer) { std::fprintf(stderr, "%s; ", peer.world().message().c_str()); });
-        std::fprintf(stderr, "\n%s\nin DER: %s\n", testing::PrintToString(octets).c_str(), difference_.c_str());
+        std::fprintf(stderr, "\n%s\ndifference: %s\n", testing::PrintToString(octets).c_str(), difference_.c_str());
         const auto print = [&] { vyrPrintPDU(&newest_.world(), pdu, &**value_); };
         std::fputs(test::printedBy(newest_.world(), print).c_str(), stderr);
         std::abort();
@@ -318,7 +341,6 @@ private:
     Peer& newest_;
     const Value* value_ = nullptr;
     Answer answer_;
-    Octets expected_; // the value in DER
     std::map<const Rules*, Octets> encodings_;
     const char* before_ = "";
     std::string difference_; // of the last value that came back as another

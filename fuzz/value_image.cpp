@@ -9,6 +9,7 @@
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/pieces.hpp"
+#include "core/table/constraint_nodes.hpp"
 #include "core/table/kind_blocks.hpp"
 #include "values/real/special.hpp"
 #include "vyr/values.h"
@@ -74,6 +75,8 @@ private:
             units += piece.units;
         }
         text.append("/").append(std::to_string(units));
+        const bool hasNamedBits = value.kind().family == Family::bitString && value.type.index != 0;
+        lacksZeros |= hasNamedBits && !(value.type.flags & VYR_TYPE_EXTENSIBLE) && units < sizeBounds(table_, value.type).lower;
     }
 
     void components(const Value& structure)
@@ -125,6 +128,7 @@ private:
         pdu(parts.pdu, parts.decoded);
         hasEncodings |= parts.encoding || !parts.decoded; // an empty one has neither
         hasBothForms |= parts.encoding && parts.decoded;
+        hasNoForm |= !parts.encoding && !parts.decoded;
     }
 
     void containing(const Value& value)

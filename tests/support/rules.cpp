@@ -100,7 +100,7 @@ const std::vector<Rules>& rows()
         {"only the encoder refuses U+FFFE, U+FFFF, and control characters in the elements of mixed content", "E0175"},
         {"BASE64 skips foreign characters (RFC 2045 6.8), so an item of a LIST may come out empty", "E0237",
          [](const VyrTypeEntry& type) { return kindInfo(type).family == Family::octetString; }},
-        {"control characters in the unchecked text of a time go out as elements, which no time may hold", "D0154",
+        {"control characters in the unchecked text of a time go out as elements, which no time may hold", "Expecting XML",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
         {"a deferred value that is ill-formed goes out as hexadecimal digits, without an element", "D0214", isDeferred},
         {"among the elements of a list, too", "D0154", isDeferred},
