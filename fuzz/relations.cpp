@@ -214,10 +214,11 @@ private:
         Peer& older = peers_.older();
         const Value known = older.receive(rules, octets);
         require(static_cast<bool>(known), "refused by an older peer", rules, octets);
-        const bool staysEncoded = hasEncodings(known, older) && !rules.has(Rules::decodesWaiting); // with all additions
-        const bool isIncomplete = imageOf(older.world(), pdu, &*known).hasSkippedAlternative;
-        if (!staysEncoded && !isIncomplete)
-            require(isSame(rules, older, known, octets), "another value for an older peer", rules, octets);
+        const ValueImage image = imageOf(older.world(), pdu, &*known);
+        const bool staysEncoded = image.hasEncodings && !rules.has(Rules::decodesWaiting); // with all additions
+        const bool isSameOrExcused = isSame(rules, older, known, octets) || isExcused(rules, older, known, octets);
+        require(staysEncoded || image.hasSkippedAlternative || isSameOrExcused, "another value for an older peer", rules,
+                octets);
 
         Peer& keeping = peers_.keeping();
         const Value kept = keeping.receive(rules, octets);
