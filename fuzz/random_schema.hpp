@@ -28,7 +28,7 @@ public:
     std::string document(Random& random) const;
 
     // Whether one document may stand for several values.
-    bool changesValues() const { return hasUnions_ || isAmbiguous_; }
+    bool changesValues() const { return hasUnions_ || mayBeAmbiguous_; }
 
     // Whether a value may hold XML as it was written.
     bool keepsXml() const { return keepsXml_; }

@@ -81,7 +81,8 @@ private:
             return require(isForeign(rules) || excuses.forEncoder(newest_.world().message()), "not encoded", rules, octets);
         const Value again = newest_.receive(rules, octets);
         if (!again)
-            require(isForeign(rules) || excuses.forDecoder(newest_.world().message()), "refused", rules, octets);
+            require(isForeign(rules) || mayMisread(rules) || excuses.forDecoder(newest_.world().message()), "refused", rules,
+                    octets);
         else if (isSame(rules, newest_, again, octets))
             encodings_[&rules] = octets;
         else
@@ -96,6 +97,9 @@ private:
         return !value.hasBothForms && from.has(Rules::decodesWaiting) && !from.has(Rules::isXml) && !to.has(Rules::isXml);
     }
     bool isForeign(const Rules& rules) const { return !mayPass(answer_.value, newest_.home(), rules); }
+
+    // Whether an element may be taken for another component's.
+    bool mayMisread(const Rules& rules) const { return &rules == &exer && newest_.schema() && newest_.schema()->isAmbiguous(); }
 
     // On under other rules, with open types decoded or as they came.
     void relay(const Rules& rules, const Octets& octets)
@@ -277,8 +281,8 @@ private:
         if (before) before_ = before->name;
         require(octets.failure.empty(), how, rules, octets);
         const Value value = peer.receive(rules, octets);
-        require(static_cast<bool>(value), how, rules, octets);
-        require(isSame(rules, peer, value, octets) || isExcused(rules, peer, value, octets), how, rules, octets);
+        require(value || mayMisread(rules), how, rules, octets);
+        require(!value || isSame(rules, peer, value, octets) || isExcused(rules, peer, value, octets), how, rules, octets);
         before_ = "";
     }
 
