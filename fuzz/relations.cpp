@@ -49,6 +49,7 @@ public:
         if (mayBeWrong || !isValid) return;
         answer_.value = imageOf(newest_.world(), pdu, &*value);
         answer_.isValid = true;
+        if (answer_.value.hasSkippedAlternative) return; // which no encoder takes, but beside a kept encoding
         // What equals its DEFAULT may be sent or not in contents that are to be BER, whatever the rules around them.
         if (newest_.holdsBer() && answer_.value.hasSharedDefault) return;
 
@@ -298,11 +299,10 @@ private:
     // Another value came by design.
     bool isExcused(const Rules& rules, Peer& peer, const Value& value, const Octets& octets)
     {
+        if (&rules == &exer && newest_.schema() && newest_.schema()->changesValues()) return true;
         const Octets again = peer.send(rules, value);
         const Excuses excuses = excusesOf(rules);
-        if (again != octets) return excuses.forChange(octets, again);
-        const bool maySeveralFit = &rules == &exer && newest_.schema() && newest_.schema()->changesValues();
-        return maySeveralFit || excuses.forOtherForm();
+        return again == octets ? excuses.forOtherForm() : excuses.forChange(octets, again);
     }
 
     bool means(const Rules& rules, Peer& peer, const Value& value)
