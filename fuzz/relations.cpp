@@ -108,8 +108,10 @@ private:
         arrives("sent again", rules, newest_, newest_.send(rules, newest_.receive(rules, octets)));
         const Value received = forOtherRules(newest_.receive(rules, octets));
         const ValueImage image = imageOf(newest_.world(), pdu, &*received);
+        const bool isOtherForm = !isEqual(newest_, received); // as of a mixed REAL
         for (const auto& [others, unused] : encodings_)
-            if (mayPass(image, rules, *others)) arrives("relay", *others, newest_, newest_.send(*others, received), &rules);
+            if (!isOtherForm && mayPass(image, rules, *others))
+                arrives("relay", *others, newest_, newest_.send(*others, received), &rules);
         const Value undecoded = newest_.receive(rules, octets, 0);
         require(static_cast<bool>(undecoded), "refused undecoded", rules, octets);
         const Octets sent = newest_.send(rules, undecoded);
@@ -292,8 +294,13 @@ private:
     {
         const ValueImage image = imageOf(peer.world(), pdu, &*value);
         if (image.lacksZeros) return false; // which no encoder and no comparison minds
-        if (means(der, peer, value) || vyrCmpValue(&peer.world(), pdu, &**value_, &*value) == 0) return true;
+        if (isEqual(peer, value)) return true;
         return image.hasEncodings && (peer.send(rules, value) == octets || means(rules, peer, value));
+    }
+
+    bool isEqual(Peer& peer, const Value& value)
+    {
+        return means(der, peer, value) || vyrCmpValue(&peer.world(), pdu, &**value_, &*value) == 0;
     }
 
     // Another value came by design.
