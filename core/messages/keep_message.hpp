@@ -1,6 +1,7 @@
-// Keeps the message of a failure while routines of the program run: a call that one of them makes writes its own.
+// Keeps the message of a failure while routines of the program run. They can read it, and calls that they make write their own.
 #pragma once
 
+#include <cstddef>
 #include <cstring>
 
 #include "core/base/undo.hpp"
@@ -12,9 +13,10 @@ namespace vyr {
 class KeepMessage
 {
 public:
-    explicit KeepMessage(VyrGlobal& world) : world_{world}, longer_{world.block ? world.block->extErrMsg : none_, nullptr}
+    explicit KeepMessage(VyrGlobal& world) : world_{world}, longer_{world.block ? world.block->extErrMsg : none_}
     {
         std::memcpy(text_, world.errMsg, sizeof text_);
+        if (world.block && world.block->extErrMsg) world.block->extErrMsg = copyOf(world.block->extErrMsg);
     }
     ~KeepMessage()
     {
@@ -28,6 +30,14 @@ public:
     const char* safe(const char* text) const { return text == world_.errMsg ? text_ : text; }
 
 private:
+    // The world's own, which a later message frees. nullptr: no memory for it.
+    char* copyOf(const char* longer) const
+    {
+        const std::size_t size = std::strlen(longer) + 1;
+        void* const copy = world_.libAlloc(size);
+        return copy ? static_cast<char*>(std::memcpy(copy, longer, size)) : nullptr;
+    }
+
     VyrGlobal& world_;
     char* none_ = nullptr; // for a world that only prints
     const Restore<char*> longer_;

@@ -259,6 +259,17 @@ TEST_F(LongMessages, AreKeptWhole)
     EXPECT_EQ(blocks, 0);
 }
 
+TEST_F(LongMessages, AreThereForTheHookAndStayBehindIt)
+{
+    static std::string heard;
+    block.errorHook = [](VyrGlobal* world) {
+        heard = vyrGetErrMsg(world);
+        vyr_apiError(world, world->errMsg, static_cast<int>(Row::nullArgument), 'E', nullptr);
+    };
+    EXPECT_EQ(message(Row::nullInInput), whole);
+    EXPECT_EQ(heard, whole);
+}
+
 TEST_F(LongMessages, AreCutBetweenStepsWhereThereIsNoMemory)
 {
     allocationsLeft = 0;
