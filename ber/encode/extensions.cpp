@@ -6,6 +6,7 @@
 #include "coder/encode/stored_ber.hpp"
 #include "core/model/elements.hpp"
 #include "core/table/fields.hpp"
+#include "core/table/tag_lookup.hpp"
 
 namespace vyr::ber::encode {
 namespace {
@@ -28,18 +29,23 @@ bool beginsWith(const Type& type, std::uint16_t tag)
            });
 }
 
-// The components for which a decoder may take an element in the place of this one. In a SEQUENCE these are its neighbours, up
+// Whether a decoder takes an element in the place of this component for another one. In a SEQUENCE that may be any neighbour up
 // to one that must be there.
-std::span<const Component> confusedWith(const Type& type, const Component& component)
+bool isTakenForAnother(const Context& context, const Type& type, const Component& component, std::uint16_t tag)
 {
     const Component* const begin = type.berComponents;
+    if (type.entry->kind == VYR_KIND_SET || type.family == Family::choice) {
+        const unsigned found = findTag(context.world.walkTable->tags, type.entry->subKind, tag);
+        return found != 0 && begin + found - 1 != &component && !begin[found - 1].isRemoved;
+    }
     const Component* const end = begin + type.componentCount;
-    if (type.entry->kind == VYR_KIND_SET || type.family == Family::choice) return {begin, end};
     const auto mayBeAbsent = [](const Component& one) { return one.holdsUnknown || mayBeLeftOut(*one.field); };
     const Component* first = &component;
     while (first != begin && mayBeAbsent(first[-1])) --first;
     const Component* const last = std::find_if_not(&component, end, mayBeAbsent);
-    return {first, last == end ? end : last + 1};
+    return std::any_of(first, last == end ? end : last + 1, [&](const Component& other) {
+        return &other != &component && !other.isRemoved && beginsWith(*other.ber, tag);
+    });
 }
 
 // An untagged CHOICE shares its place with the components around it.
@@ -48,9 +54,7 @@ bool isTakenForKnown(const Context& context, std::uint16_t tag)
     for (const VyrFrame* whole = context.world.frames->parent; whole->kind == VYR_FRAME_FIELD; whole = whole->parent) {
         const Type& type = context.typeOf(*whole->type);
         if ((type.family != Family::choice && type.family != Family::structure) || whole->number < 1) return false;
-        const Component& component = type.berComponents[whole->number - 1];
-        for (const Component& other : confusedWith(type, component))
-            if (&other != &component && !other.isRemoved && beginsWith(*other.ber, tag)) return true;
+        if (isTakenForAnother(context, type, type.berComponents[whole->number - 1], tag)) return true;
         if (type.family != Family::choice || !type.tags.empty()) return false;
     }
     return false;

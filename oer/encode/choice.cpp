@@ -1,6 +1,4 @@
 // CHOICE (X.696 20). An alternative that is an untagged CHOICE itself has one tag: that of its own alternative.
-#include <algorithm>
-#include <span>
 #include <utility>
 
 #include "core/call/frame.hpp"
@@ -31,30 +29,15 @@ const std::uint8_t* valueOf(Encoder& encoder, const Component& alternative, cons
     return value.at;
 }
 
-// X.696 8.7, in one number: the class, and a number below 63 or else all ones and the number in base 128.
-constexpr std::uint32_t octetsOf(std::uint16_t tag)
+// X.696 8.7: the class, and a number below 63 or else all ones and the number in base 128.
+void putTag(Encoder& encoder, std::uint16_t tag)
 {
     const unsigned tagClass = tag >> 8 & 0xC0;
     const unsigned number = tagNumber(tag);
-    if (number < 63) return tagClass | number;
-    const unsigned head = tagClass | 0x3F;
-    return number < 128 ? head << 8 | number : head << 16 | 0x8000 | (number >> 7) << 8 | (number & 0x7F);
-}
-
-void putTag(Encoder& encoder, std::uint32_t octets)
-{
-    if (octets <= 0xFF) return encoder.out.put(static_cast<std::uint8_t>(octets));
-    encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
-}
-
-// Whether a decoder takes these octets for the tag of a known alternative.
-bool isKnownTag(const Type& choice, std::uint32_t octets)
-{
-    return std::ranges::any_of(std::span{choice.alternatives, choice.componentCount}, [octets](const Component& alternative) {
-        if (alternative.holdsUnknown) return false;
-        if (alternative.hasTag) return octetsOf(alternative.tag) == octets;
-        return alternative.oer->family == Family::choice && isKnownTag(*alternative.oer, octets);
-    });
+    if (number < 63) return encoder.out.put(static_cast<std::uint8_t>(tagClass | number));
+    const auto head = static_cast<std::uint8_t>(tagClass | 0x3F);
+    number < 128 ? encoder.putNumber(head, number, 1)
+                 : encoder.putNumber(head, 0x8000 | (number >> 7) << 8 | (number & 0x7F), 2);
 }
 
 // X.696 8.7, for octets in one number: the first one has room for a number below 63; behind it, all but the last have bit 8.
@@ -66,6 +49,25 @@ constexpr bool isTag(std::uint32_t octets)
     return (octets & 0x3F) == 0x3F;
 }
 
+// The tag as the control table has it; 0 when its number is too high for that.
+constexpr std::uint16_t tagOf(std::uint32_t octets)
+{
+    if (octets <= 0xFF) return static_cast<std::uint16_t>((octets & 0xC0) << 8 | (octets & 0x3F));
+    std::uint32_t number = 0;
+    for (int shift = 0; octets > 0xFF; octets >>= 8, shift += 7) number |= (octets & 0x7F) << shift;
+    return number > highestTagNumber ? std::uint16_t{0} : static_cast<std::uint16_t>((octets & 0xC0) << 8 | number);
+}
+
+// Whether a decoder has an alternative for the tag.
+bool isKnown(const Encoder& encoder, const Type& choice, std::uint16_t tag)
+{
+    if (choice.family != Family::choice) return false;
+    const unsigned number = findTag(encoder.world.walkTable->tags, choice.entry->subKind, tag);
+    if (number == 0 || number > choice.componentCount) return false;
+    const Component& found = choice.alternatives[number - 1];
+    return !found.holdsUnknown && (found.hasTag || isKnown(encoder, *found.oer, tag));
+}
+
 // Follows untagged CHOICE alternatives down to the first that has a tag. That may be an unknown alternative, which
 // is kept as its tag octets, in one number, and its encoding. BER keeps tags in another form, and PER an index, which can look
 // like the tag of a known one. outermost: the CHOICE whose decoder reads the tag.
@@ -75,10 +77,10 @@ constexpr bool isTag(std::uint32_t octets)
     const Type& type = *alternative.oer;
     if (alternative.holdsUnknown) {
         const auto octets = load<std::uint32_t>(valueOf(encoder, alternative, choice) + type.components()[0].offset);
-        if (!isTag(octets) || isKnownTag(outermost, octets)) raise(encoder.world, Row::misencodedValue);
-        return putTag(encoder, octets);
+        if (!isTag(octets) || isKnown(encoder, outermost, tagOf(octets))) raise(encoder.world, Row::misencodedValue);
+        return encoder.putNumber(octets, static_cast<unsigned>(unsignedLength(octets)));
     }
-    if (alternative.hasTag) return putTag(encoder, octetsOf(alternative.tag));
+    if (alternative.hasTag) return putTag(encoder, alternative.tag);
     if (type.family != Family::choice) raise(encoder.world, Row::oerNotSupported, "an alternative without a tag");
 
     const std::uint8_t* const value = valueOf(encoder, alternative, choice);
@@ -114,7 +116,7 @@ void writeChoice(Encoder& encoder, const Type& type, const std::uint8_t* value)
     part.enter(alternative);
 
     if (!isTagWritten)
-        alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, octetsOf(alternative.tag))
+        alternative.hasTag && !alternative.holdsUnknown ? putTag(encoder, alternative.tag)
                                                         : putInnermostTag(encoder, type, alternative, value);
     if (alternative.holdsUnknown)
         putUnknown(encoder, alternative, value);

@@ -299,6 +299,9 @@ TEST(Oer, keepsWhatItDoesNotKnow)
     for (const std::uint32_t tag : {0x8003u, 0x8081u, 0xBF81u, 0xBF0101u, 0xBFu})
         cases.refuseValue("with a tag that came by BER, or is cut off", either, Either{2, {.unknown = {tag, encodings[0]}}},
                           "E0037E");
+    for (const std::uint32_t tag : {0x80u, 0xBF00u})
+        cases.refuseValue("with the tag of a known one, in any form", either, Either{2, {.unknown = {tag, encodings[0]}}},
+                          "E0037E");
     cases.run();
 }
 
