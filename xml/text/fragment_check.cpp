@@ -26,20 +26,6 @@ bool isWellFormed(const Markup& markup)
 
 bool hasPrefix(std::string_view tag) { return tag.substr(0, tag.find_first_of(" \t\r\n/>")).find(':') != tag.npos; }
 
-bool declaresDefaultNamespace(std::string_view tag)
-{
-    for (std::size_t equals; (equals = tag.find('=')) != tag.npos;) {
-        std::string_view name = tag.substr(0, equals);
-        name = name.substr(0, name.find_last_not_of(xmlSpaces) + 1);
-        if (name.substr(name.find_last_of(xmlSpaces) + 1) == "xmlns") return true;
-        const std::size_t opening = tag.find_first_of("\"'", equals);
-        const std::size_t closing = opening == tag.npos ? opening : tag.find(tag[opening], opening + 1);
-        if (closing == tag.npos) return false;
-        tag.remove_prefix(closing + 1);
-    }
-    return false;
-}
-
 // The names of the open elements. Only deep nesting allocates memory.
 class OpenElements
 {
@@ -72,6 +58,22 @@ private:
 
 } // namespace
 
+std::optional<std::string_view> declaredNamespace(std::string_view tag, std::string_view prefix)
+{
+    for (std::size_t equals; (equals = tag.find('=')) != tag.npos;) {
+        std::string_view name = tag.substr(0, equals);
+        name = name.substr(0, name.find_last_not_of(xmlSpaces) + 1);
+        name = name.substr(name.find_last_of(xmlSpaces) + 1);
+        const std::size_t opening = tag.find_first_of("\"'", equals);
+        const std::size_t closing = opening == tag.npos ? opening : tag.find(tag[opening], opening + 1);
+        if (closing == tag.npos) return std::nullopt;
+        if (prefix.empty() ? name == "xmlns" : name.starts_with("xmlns:") && name.substr(6) == prefix)
+            return tag.substr(opening + 1, closing - opening - 1);
+        tag.remove_prefix(closing + 1);
+    }
+    return std::nullopt;
+}
+
 bool hasUnqualifiedElement(std::string_view text)
 {
     std::size_t depth = 0; // below an element that declares a default namespace
@@ -80,7 +82,7 @@ bool hasUnqualifiedElement(std::string_view text)
         if (markup.kind == Markup::Kind::endTag) {
             depth -= depth != 0;
         } else if (markup.opensElement()) {
-            const bool isCovered = depth != 0 || declaresDefaultNamespace(markup.text);
+            const bool isCovered = depth != 0 || declaredNamespace(markup.text, {}).has_value();
             if (!isCovered && !hasPrefix(markup.text)) return true;
             depth += isCovered && markup.kind == Markup::Kind::startTag;
         }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 namespace vyr {
@@ -19,6 +20,9 @@ enum class Fragment : std::uint8_t
 };
 
 bool isWellFormedXml(std::string_view text, Fragment fragment);
+
+// The namespace that a start tag declares for a prefix, or without one as the default: as it is written, with its references.
+std::optional<std::string_view> declaredNamespace(std::string_view tag, std::string_view prefix);
 
 // Whether the text has an element without a prefix that no default namespace of its own covers: such a one changes its
 // namespace below xmlns="...".

@@ -264,6 +264,13 @@ void extensions(Documents& d)
         return GrowingChoice{.choice = 2, .unknown = {0, pointingTo<std::uint8_t>(text)}};
     };
     d.add("a kept alternative", choice, unknown("<z>1</z>"), "<C><z>1</z></C>");
+    const Type qualified = t.choice<GrowingChoice>(
+        "Q", {t.field("x", number.inNamespace("urn:k", "k"), &GrowingChoice::x), t.more(), t.unknown(&GrowingChoice::unknown)});
+    d.add("a kept one with the name of another, but no namespace", qualified, unknown("<x>1</x>"), "<Q><x>1</x></Q>");
+    d.add("or another namespace", qualified, unknown(R"(<x xmlns="urn:a&amp;b">1</x>)"),
+          R"(<Q><x xmlns="urn:a&amp;b">1</x></Q>)");
+    for (const char* const text : {R"(<x xmlns="urn:k">1</x>)", "<k:x>1</k:x>", "<q:x a='>' xmlns:q = 'urn&#58;k'>1</q:x>"})
+        d.refuse("a known one", qualified, unknown(text), "0037E");
     d.addOneWay("a kept type is the whole element", choice.useType(), unknown("<C>z</C>"), "<C>z</C>");
 }
 

@@ -111,39 +111,24 @@ void checkElement(const Encoder& encoder, std::string_view text)
 
 // ---- Unknown extensions: the second component of their holder has the texts ----
 
-// The namespace that attributes declare for a prefix, which may be empty.
-std::optional<std::string_view> declaredUri(std::string_view attributes, std::string_view prefix)
-{
-    for (;;) {
-        std::string_view name = takeWord(attributes, " \t\r\n=/>");
-        if (!attributes.starts_with('=')) return std::nullopt;
-        attributes.remove_prefix(1);
-        skipSpace(attributes);
-        const std::size_t end = attributes.empty() ? attributes.npos : attributes.find(attributes[0], 1);
-        if (end == attributes.npos) return std::nullopt;
-        if (name.starts_with("xmlns")) {
-            name.remove_prefix(5);
-            if (prefix.empty() ? name.empty() : name.starts_with(':') && name.substr(1) == prefix)
-                return attributes.substr(1, end - 1);
-        }
-        attributes.remove_prefix(end + 1);
-    }
-}
-
 // Whether a decoder may take the element for a known component or alternative. XML decoders keep none that is, and declare the
 // namespaces of what they keep. But a sender of other rules can choose its octets.
 bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
 {
-    element.remove_prefix(1);
-    const std::string_view name = takeWord(element, " \t\r\n/>");
+    const std::string_view tag = takeMarkup(element).text;
+    const std::string_view name = tag.substr(1, tag.find_first_of(" \t\r\n/>") - 1);
     const std::size_t colon = name.find(':');
-    const std::string_view prefix = colon == name.npos ? "" : name.substr(0, colon);
-    const auto uri = declaredUri(element, prefix);
-    const bool isUriKnown = uri && uri->find('&') == uri->npos;
+    const bool hasPrefix = colon != name.npos;
+    const auto declared = declaredNamespace(tag, hasPrefix ? name.substr(0, colon) : "");
+    const auto mayBeIn = [&](std::string_view uri) {
+        if (!declared) return hasPrefix || uri.empty(); // the document may declare the prefix
+        const std::size_t reference = declared->find('&');
+        return reference == declared->npos ? *declared == uri : uri.starts_with(declared->substr(0, reference));
+    };
     return std::ranges::any_of(whole.type.components, [&](const Component& component) {
         return !component.isAttribute && !component.plan->isRemoved && !component.plan->holdsUnknown &&
                component.elementName == name.substr(colon + 1) &&
-               (!isUriKnown || *uri == whole.encoder.namespaces.uriOf(component.type->nsIndex));
+               mayBeIn(whole.encoder.namespaces.uriOf(component.type->nsIndex));
     });
 }
 
