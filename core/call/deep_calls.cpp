@@ -16,15 +16,20 @@ constexpr std::uintptr_t outsideAll = 0;
 constexpr std::uintptr_t onSpareStack = 1; // below any address
 [[gnu::tls_model("initial-exec")]] constinit thread_local std::uintptr_t outermost = outsideAll;
 
+// The world of that level, whose stack serves all. An encoder makes a world for each contained value: if these had stacks of
+// their own, a list of deep values would map one for each element.
+[[gnu::tls_model("initial-exec")]] constinit thread_local VyrGlobal* outermostWorld = nullptr;
+
 } // namespace
 
 void goDeeper(VyrGlobal& world, void (*work)(void*), void* argument)
 {
     const auto here = reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0));
+    const Restore keeper{outermostWorld, outermost == outsideAll ? &world : outermostWorld};
     const Restore mark{outermost, outermost == outsideAll ? here : outermost};
     if (outermost < here + allowance) return work(argument);
     outermost = onSpareStack;
-    if (!notesOf(world).spareStack.run(work, argument)) raise(world, Row::outOfMemory, platform::SpareStack::size);
+    if (!notesOf(*outermostWorld).spareStack.run(work, argument)) raise(world, Row::outOfMemory, platform::SpareStack::size);
 }
 
 } // namespace vyr

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/errors.hpp"
+#include "core/notes/notes.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/stack_use.hpp"
 #include "tests/support/world.hpp"
@@ -42,6 +43,17 @@ TEST(DeepCalls, LeaveTheThreadItsStackHoweverTheyEnd)
 #ifndef __SANITIZE_ADDRESS__
     EXPECT_LT(used, 110u * 1024);
 #endif
+}
+
+// An encoder makes a world for each contained value.
+TEST(DeepCalls, TakeOneStackForAllWorlds)
+{
+    TableBuilder types;
+    types.pdu(types.integer().as<std::int32_t>());
+    World outer(types, SmallCoder::link), inner(types, SmallCoder::link);
+    goDeeper(outer, [&] { descend(inner, 100, [] {}); });
+    EXPECT_NE(findNotes(outer), nullptr);
+    EXPECT_EQ(findNotes(inner), nullptr);
 }
 
 } // namespace
