@@ -99,6 +99,9 @@ TEST(ExerDecodeSimple, Reals)
     c.refuse<double>("an infinity", decimal, "<PLUS-INFINITY/>", "0244S: Plus/minus");
     c.refuse<MixedReal>("in either form", decimal.modifiedEncodings(), "INF", "0244S: Plus/minus");
     c.refuse<char*>("no number", decimal, "NaN", "0244S: Plus/minus");
+
+    // A table need not give a REAL a lenWidth.
+    t.records().types[t.index(basic.named("V").as<double>())].lenWidth = 0;
     c.run();
 }
 

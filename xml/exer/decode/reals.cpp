@@ -117,7 +117,8 @@ void readAsNumber(ValueFrame& frame, RealForm form)
 {
     const TypePlan& type = *frame.type.plan;
     const Target target{frame.decoder.builder, type, frame.place};
-    storeReal(frame.decoder.world, target.at(), type.lengthWidth, numberFor(frame, readReal(frame, form), type.lengthWidth));
+    const int width = static_cast<int>(type.size);
+    storeReal(frame.decoder.world, target.at(), width, numberFor(frame, readReal(frame, form), width));
 }
 
 void readAsText(ValueFrame& frame, RealForm form)
@@ -135,7 +136,7 @@ bool isRealText(const Type& type, std::string_view word)
     const std::optional<RealText> real = parse(word);
     if (!real) return false;
     const bool isNumber = type.entry().kind == VYR_KIND_REAL;
-    if (isNumber && real->hasExponent && !nearestReal(word.substr(word.starts_with('+')), type.plan->lengthWidth)) return false;
+    if (isNumber && real->hasExponent && !nearestReal(word.substr(word.starts_with('+')), type.plan->size)) return false;
     if (type.info.is(VYR_EXER_MODIFIED_ENCODINGS, VYR_EXER_DECIMAL)) return true;
     return real->hasWholeDigits && !real->text.starts_with('+') && !real->hasPaddedExponent;
 }
