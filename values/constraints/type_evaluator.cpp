@@ -110,9 +110,9 @@ void evaluateValue(Check& check, const CheckedType& checked, const std::uint8_t*
     const bool isScope = !check.userFunctionsOnly && type.flags & (VYR_TYPE_SCOPE | VYR_TYPE_ELEMENT_SCOPE);
     if (isScope) RelationScopes::begin(check, type);
     walkParts(check, checked, operand, frame);
+    if (check.hasFailed()) return; // scopes stay open, since those within were not ended either
     if (isScope && type.flags & VYR_TYPE_ELEMENT_SCOPE) RelationScopes::end(check, type);
 
-    if (check.hasFailed()) return;
     checkIdentifier(check, value);
     if (isConstrained(type)) checkOwnList(check, operand);
     if (check.hasFailed()) return;

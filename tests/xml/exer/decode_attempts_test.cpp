@@ -30,8 +30,6 @@ protected:
         static constexpr std::uint16_t closed[1] = {};
         vyrInitObjectSetInfo(&*world, closed);
         vyrSetDecodingFlags(&*world, flags);
-        static constexpr std::uint16_t closedSets[1] = {};
-        if (flags & AUTOMATIC_ENCDEC) vyrInitObjectSetInfo(&*world, closedSets);
         return world->decode<T>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
     }
 
@@ -215,6 +213,26 @@ TEST_F(ExerDecodeAttempts, AnOpenTypeMayDependOnAComponentOutside)
     ASSERT_TRUE(value) << world->message();
     EXPECT_EQ(value->choice, 2);
     EXPECT_EQ(value->y.inner.present, 0x80);
+}
+
+// In the first alternative a scope of component relations, with the violation, lies inside an element scope.
+TEST_F(ExerDecodeAttempts, AViolationMayStandInsideScopesOfRelations)
+{
+    using Keyed = Pair<int, VyrOpenTypeValue>;
+    using Element = Pair<Keyed, int>;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    const KeyedType object{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))};
+    const ObjectSet set = keyedTypes(t, {&object});
+    const Type keyed = t.sequence<Keyed>("Keyed");
+    const Type open = t.openType().constrained(selectedBy(set, "Type", {{keyed, "a", "key"}}));
+    keyed.fields({t.field("a", number.range(0, 6), &Keyed::a), t.field("b", open, &Keyed::b)});
+    const Type first = pair<Keyed, int>(t, keyed, number).with(VYR_TYPE_ELEMENT_SCOPE);
+    const Type second = pair<Keyed, int>(t, pair<int, VyrOpenTypeValue>(t, number, t.openType()), number);
+    const Type either = documents::either<Element, Element>(t, first.xmlName("n"), second.xmlName("n"));
+    const auto value =
+        decode<Either<Element, Element>>(either, "<E><n><a><a>7</a><b><N>5</N></b></a><b>1</b></n></E>", AUTOMATIC_ENCDEC);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
 }
 
 // The two types of <w> share their alternatives, but a constraint takes the number out of the first.
