@@ -153,6 +153,45 @@ TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 
+// As if it were not in the document: what comes behind it belongs to the same item.
+TEST_P(ExerDecodeUntagged, SkippedXmlNeitherEndsAnItemNorIsOne)
+{
+    using Item = Pair<int, int*>;
+    using Maybe = Pair<int*, int*>;
+    for (const Type& item : {t.set<Item>("I"), t.sequence<Item>("J")}) {
+        item.fields({t.field("a", number, &Item::a), t.field("b", number, &Item::b).optional()});
+        const Type items = t.sequenceOf(item.untagged());
+        const auto value = c.list<Item>({{1, c.keep(2)}, {3}});
+        c.accept("within an item", items, value, "<a>1</a><new/><b>2</b><a>3</a>");
+        c.accept("around the items", items, value, "<new/><a>1</a><b>2</b><new/><a>3</a><new/><new/>");
+    }
+    for (const Type& item : {t.set<Maybe>("M"), t.sequence<Maybe>("N")}) {
+        item.fields({t.field("a", number, &Maybe::a).optional(), t.field("b", number, &Maybe::b).optional()});
+        c.accept("and nothing else", t.sequenceOf(item.untagged()), Counted<Maybe>{}, "<new/>");
+    }
+    const Type list = t.sequenceOf(number, "n").untagged();
+    const auto numbers = c.list({1, 2});
+    c.accept("nor an UNTAGGED list", t.sequenceOf(list), c.list<Counted<int>>({numbers}), "<n>1</n><new/><n>2</n><new/>");
+    c.accept("which leaves what others know", pair<Counted<int>, int>(t, list, number), Pair<Counted<int>, int>{numbers, 3},
+             "<n>1</n><new/><n>2</n><new/><b>3</b>");
+
+    using Choice = Either<int, int>;
+    const std::initializer_list<Field> alternatives = {t.field("x", number, &Choice::x), t.field("y", number, &Choice::y)};
+    const Type choice = t.choice<Choice>("C", alternatives).untagged();
+    c.accept("alternatives", t.sequenceOf(choice), c.list<Choice>({firstOf<int, int>(1), secondOf<int>(2)}),
+             "<x>1</x><new/><y>2</y>");
+    const Type growing = t.choice<Choice>("G", alternatives).with(VYR_TYPE_EXTENSIBLE).untagged();
+    c.accept("unless it may be one", t.sequenceOf(growing), c.list<Choice>({firstOf<int, int>(1), {}}), "<x>1</x><new/>");
+    using Optional = Pair<int, Choice*>;
+    for (const Type& owner : {t.sequence<Optional>("O"), t.set<Optional>("P")}) {
+        owner.fields({t.field("a", number, &Optional::a), t.field("b", growing, &Optional::b).optional()});
+        c.accept("an absent CHOICE", owner, Optional{1}, "<new/><a>1</a><new/>");
+        c.accept("in an UNTAGGED value", pair<Optional, int>(t, owner.untagged(), number.xmlName("c")),
+                 Pair<Optional, int>{{1}, 2}, "<new/><a>1</a><new/><c>2</c>");
+    }
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlPassesWhatComesBeforeAnEnumerator)
 {
     using Owner = Pair<int, int>;

@@ -92,6 +92,11 @@ private:
             .decoder = decoder_, .type = type_, .place = nullptr, .embedded = frame_.embedded, .around = frame_.around};
         while (isAtStartTag() && list_.count() != most) {
             const xml::Name& name = scanner_.tag().name;
+            if (isSkipped(name)) {
+                decoder_.skipElement();
+                decoder_.skipText();
+                continue;
+            }
             if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) {
                 if (!type_.hasElement) return;
                 scanner_.fail(Row::xmlComponentUnknown, name);
@@ -118,6 +123,16 @@ private:
         if (type_.hasElement) return true;
         const VyrExerListInfo* const info = type_.info.listInfo();
         return info && info->names ? lookUp(*info->names, name) != none : contentBeginsWith(decoder_, type_, name);
+    }
+
+    // With VYR_SKIP_UNKNOWN_XML, an unknown element neither ends an UNTAGGED list nor begins an UNTAGGED item, unless it can be
+    // the alternative or identifier of a newer version.
+    bool isSkipped(const xml::Name& name) const
+    {
+        if (!decoder_.has(VYR_SKIP_UNKNOWN_XML)) return false;
+        if (contentBeginsWith(decoder_, type_, name) || hasElementNamed(decoder_, type_, name)) return false;
+        if (!type_.hasElement) return !isKnownAround(frame_, name);
+        return item_.info.is(VYR_EXER_UNTAGGED) && (!item_.plan->isExtensible || item_.plan->family == Family::structure);
     }
 
     // Items that are encoded as nothing can't be counted in the document: the size constraint says how many there are.

@@ -95,7 +95,6 @@ private:
         if (isAtOthersElement()) return false;
         refuseKnown();
         if (skipsUnknown()) {
-            if (!type_.plan->isExtensible && !type_.hasElement && hasAllMandatory()) return false;
             skipChild();
             return true;
         }

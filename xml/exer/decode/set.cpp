@@ -97,9 +97,10 @@ private:
             passUnknown();
             return true;
         }
-        if (!type_.hasElement && (!skipsUnknown() || hasAllMandatory())) return false;
-        if (frame_.has(isGuessed) && !skipsUnknown()) return false;
-        if (!skipsUnknown()) refuseChild();
+        if (!skipsUnknown()) {
+            if (!type_.hasElement || frame_.has(isGuessed)) return false;
+            refuseChild();
+        }
         skipChild();
         return true;
     }

@@ -207,13 +207,6 @@ bool Structure::isMissing(std::size_t index) const
     return !isSeen(index) && !component.isOptional && !component.isRemoved && !component.holdsUnknown;
 }
 
-bool Structure::hasAllMandatory() const
-{
-    for (std::size_t index = 0; index < components_.size(); ++index)
-        if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
-    return true;
-}
-
 // Nothing but mandatory additions is missing, so the sender has no unknown ones either.
 bool Structure::isOfOlderVersion() const
 {
