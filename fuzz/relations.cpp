@@ -113,7 +113,9 @@ private:
             if (!isOtherForm && mayPass(image, rules, *others))
                 arrives("relay", *others, newest_, newest_.send(*others, received), &rules);
         const Value undecoded = newest_.receive(rules, octets, 0);
-        require(static_cast<bool>(undecoded), "refused undecoded", rules, octets);
+        // AUTOMATIC_ENCDEC refuses an empty open type, so without it one may be taken where another alternative was meant.
+        require(undecoded || mayMisread(rules), "refused undecoded", rules, octets);
+        if (!undecoded) return;
         const Octets sent = newest_.send(rules, undecoded);
         if (sent.failure.empty() || !excusesOf(rules).forEncoder(newest_.world().message()))
             arrives("relay undecoded", rules, newest_, sent);
