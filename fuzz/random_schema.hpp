@@ -8,6 +8,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "fuzz/random.hpp"
@@ -39,7 +40,8 @@ public:
     // Whether an element may belong to one component or another, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
-    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements.
+    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements, or may be taken for an addition to
+    // the UNTAGGED value before it.
     bool hidesAdditions() const { return hidesAdditions_; }
 
 private:
@@ -87,7 +89,7 @@ private:
     Member attribute();
     Member inElement(Part part);
     Member wildcard();
-    std::vector<std::string> elementsOf(const std::vector<Member>& members, bool isExtensible);
+    std::vector<std::string> elementsOf(const std::vector<Member>& members, std::string_view newer);
 
     test::Type structure(test::Asn1 kind, const std::vector<Member>& members, bool isExtensible);
     test::Type listOf(const test::Type& element, const std::string& elementName = {});
