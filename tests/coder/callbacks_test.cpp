@@ -217,7 +217,7 @@ TEST_P(Callbacks, encodeIntoMemoryBesideAnOutputFile)
     World world(types, linkOf(rules(), types), vyrLinkConstraint);
     vyrSetEncodingFlags(&world, rules().flags);
     const Octets expected = world.encode(rules().number, message);
-    const std::string path = testing::TempDir() + "vyr_callbacks_output";
+    const std::string path = testing::TempDir() + "output_under_" + rules().name;
     ASSERT_EQ(vyrOpenEncoderOutputFile(&world, path.c_str()), 0);
     int inMemory = 0;
     action = [&](VyrGlobal* own) {
