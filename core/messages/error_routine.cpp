@@ -126,8 +126,11 @@ int failSilently(VyrGlobal*, int row, const void*) { throw CallFailure{codeOf(st
 
 void announceMessage(VyrGlobal& world, Row row, Detail detail)
 {
-    tellHookObject(world, row, detail.address());
     free_ext_errMsg(&world);
+    {
+        const KeepMessage message{world};
+        tellHookObject(world, row, detail.address());
+    }
     announce(world, row, world.errMsg);
 }
 

@@ -351,10 +351,11 @@ TEST_F(Calls, TellTheApplicationOfAFault)
     heard.clear();
     struct
     {
-        VyrErrorRoutine routine = [](VyrGlobal*, int row, const void* detail) {
+        VyrErrorRoutine routine = [](VyrGlobal* world, int row, const void* detail) {
             std::int64_t signal;
             std::memcpy(&signal, detail, sizeof signal);
             heard = {row, signal};
+            vyr_apiError(world, world->errMsg, static_cast<int>(Row::nullArgument), 'E', nullptr); // as a call would
             return 0;
         };
     } hook;
@@ -365,6 +366,7 @@ TEST_F(Calls, TellTheApplicationOfAFault)
     };
     EXPECT_EQ(world.trap([](Call&) { read(badPointer); }), 14) << "a hook that faults changes nothing more";
     EXPECT_EQ(heard, (std::vector<std::int64_t>{9, SIGSEGV, 9}));
+    EXPECT_TRUE(std::string_view{world.errMsg}.starts_with("E0014S")) << world.errMsg;
     EXPECT_EQ(world.firstError, 14u);
 }
 
