@@ -20,7 +20,7 @@ void forget(Container& container, std::size_t size)
 
 void WorldNotes::forgetRelations()
 {
-    forget(references, references.size());
+    forget(references, references.room());
     forget(scopes, scopes.openTypes().size());
     forget(paths, paths.size());
 }

@@ -62,7 +62,7 @@ void References::shorten(std::size_t size)
     while (entries_.size() > size) dropLast();
 }
 
-void References::endScope(std::uint32_t number)
+void References::dropScope(std::uint32_t number)
 {
     while (!entries_.empty() && entries_.back().scope >= number) dropLast();
 }

@@ -26,13 +26,24 @@ public:
 
     // By number, in the order in which they were added.
     Place& operator[](std::size_t number) { return entries_[number].place; }
+    const Place& operator[](std::size_t number) const { return entries_[number].place; }
     std::size_t size() const { return entries_.size(); }
     void shorten(std::size_t size); // drops the later entries and uncovers those that they shadowed
-    void endScope(std::uint32_t number); // drops those of this scope and of the scopes inside it, whose numbers are higher
+
+    // The components of this scope, and of those inside it, whose numbers are higher, are not looked up any more. Few of them
+    // cost less to keep than to drop.
+    void endScope(std::uint32_t number)
+    {
+        if (room() > mostKept) [[unlikely]]
+            dropScope(number);
+    }
+    std::size_t room() const { return buckets_.size(); } // at least the greatest size() so far
     void clear();
 
 private:
-    struct Entry
+    static constexpr std::size_t mostKept = 1024;
+
+    struct alignas(8) Entry // a deque finds them faster when their size is a power of two
     {
         Place place;
         std::uint32_t scope;
@@ -50,6 +61,7 @@ private:
     void link(std::uint32_t number);
     void enter(std::uint32_t number);
     void dropLast();
+    void dropScope(std::uint32_t number);
     void grow();
 
     std::deque<Entry> entries_;

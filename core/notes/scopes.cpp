@@ -14,7 +14,7 @@ void Scopes::begin(VyrGlobal& world, const VyrTypeEntry* type)
         world.elementScope = world.scopeCounter++;
         if (!anyOpen()) return;
         const bool isCounted = (type->flags & VYR_TYPE_SCOPE) != 0;
-        elements_.push_back({world.elementScope, static_cast<std::uint32_t>(openTypes_.size()), isCounted});
+        elements_.push_back({world.elementScope, open_.back().waiting.first, isCounted});
     } else if (isScope(type)) {
         open_.push_back({type ? world.scopeCounter : 0, elements_.size(), {}});
         if (!type) return;
@@ -28,11 +28,17 @@ void Scopes::end(VyrGlobal& world, const VyrTypeEntry* type, References& referen
     if (isElement(type)) {
         world.elementScope = 0;
         if (!anyOpen() || elements_.size() == open_.back().firstElement) return;
-        findKeys(references, elements_.back().number, elements_.back().firstOpenType);
+        const Element element = elements_.back();
         elements_.pop_back();
+        if (open_.back().waiting.first != element.lastBefore) findKeys(references, element.number, element.lastBefore);
+        references.endScope(element.number);
     } else if (isScope(type) && anyOpen()) {
-        if (type) findKeys(references, number(), 0);
-        makeReady(open_.back().waiting);
+        const Scope& scope = open_.back();
+        if (scope.waiting.first != none) {
+            if (type) findKeys(references, scope.number, none);
+            makeReady(scope.waiting);
+        }
+        if (type) references.endScope(scope.number);
         endTo(open_.size() - 1);
     }
 }
@@ -51,16 +57,15 @@ std::uint32_t Scopes::elementNumber(std::size_t levels) const
     return number();
 }
 
-// The scope ends. Only open types from firstOpenType on can refer to it.
-void Scopes::findKeys(References& references, std::uint32_t scope, std::uint32_t firstOpenType)
+// The scope ends. Only open types that began to wait after lastBefore can refer to it.
+[[gnu::noinline]] void Scopes::findKeys(const References& references, std::uint32_t scope, std::uint32_t lastBefore)
 {
-    for (std::uint32_t i = open_.back().waiting.first; i != none && i >= firstOpenType; i = openTypes_[i].next) {
+    for (std::uint32_t i = open_.back().waiting.first; i != none && i != lastBefore; i = openTypes_[i].next) {
         WaitingOpenType& openType = openTypes_[i];
         if (!openType.isKeyBehind || openType.scope != scope) continue;
         const std::uint32_t found = references.find(scope, openType.field);
         if (found != References::none) openType.key = references[found];
     }
-    references.endScope(scope);
 }
 
 void Scopes::wait(const WaitingOpenType& openType, bool inScope)
@@ -78,7 +83,6 @@ void Scopes::wait(const WaitingOpenType& openType, bool inScope)
 
 void Scopes::makeReady(const List& list)
 {
-    if (list.first == none) return;
     openTypes_[list.last].ready = ready_.last;
     if (ready_.first == none)
         ready_.first = list.first;

@@ -3,7 +3,7 @@
 // Each scope has a number, by which its components are looked up. An element scope is one element of a list; it has its own
 // number inside the enclosing scope.
 //
-// The components of a scope are forgotten when it ends: open types that wait for one of them know its place then.
+// When a scope ends, open types that wait for one of its components are told its place: nobody looks it up after that.
 //
 // Waiting open types are decoded in the order in which their scopes ended; within a scope, last first.
 #pragma once
@@ -91,11 +91,11 @@ private:
     struct Element
     {
         std::uint32_t number;
-        std::uint32_t firstOpenType; // that may wait for a component of the element
-        bool isCounted;              // as a level for relations that reach several levels outwards
+        std::uint32_t lastBefore; // the open type that waited last when the element began
+        bool isCounted;           // as a level for relations that reach several levels outwards
     };
 
-    void findKeys(References& references, std::uint32_t scope, std::uint32_t firstOpenType);
+    void findKeys(const References& references, std::uint32_t scope, std::uint32_t lastBefore);
     void makeReady(const List& list);
 
     std::vector<Scope> open_;

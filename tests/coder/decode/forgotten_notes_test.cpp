@@ -1,9 +1,7 @@
 // The notes of component relations, taken back to an earlier state as after a failed attempt.
 #include <gmock/gmock.h>
 
-#include "core/notes/paths.hpp"
-#include "core/notes/references.hpp"
-#include "core/notes/scopes.hpp"
+#include "core/notes/notes.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
@@ -18,6 +16,20 @@ TEST(ForgottenNotes, AReferenceThatWasHiddenIsFoundAgain)
     references.shorten(1);
     EXPECT_EQ(references.find(1, 5), 0u);
     EXPECT_EQ(references.find(2, 5), References::none);
+}
+
+// Every element of a list may have a component that something in the scope refers to.
+TEST(ForgottenNotes, ManyReferencesHoldNoMemoryForGood)
+{
+    WorldNotes notes;
+    References& references = notes.references;
+    references.add(1, 7, {});
+    for (int element = 0; element < 10'000; ++element) references.add(2, 5, {});
+    references.endScope(2);
+    EXPECT_EQ(references.size(), 1u);
+    EXPECT_EQ(references.find(1, 7), 0u);
+    notes.forgetRelations();
+    EXPECT_EQ(references.room(), 0u);
 }
 
 TEST(ForgottenNotes, EarlierOpenTypesGoOnWaiting)
