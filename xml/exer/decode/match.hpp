@@ -26,7 +26,9 @@ bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& 
 // Whether the element can come next in, or has the name of a component of, a value around an UNTAGGED one.
 bool isKnownAround(const ValueFrame& frame, const xml::Name& name);
 
-// What becomes of an element that only newer versions know.
+// What becomes of an element that only newer versions know: the UNTAGGED component that must come next begins with it, if it
+// can. Otherwise it is an extension, if any of the values that share the enclosing element may have one here. Otherwise it
+// begins an OPTIONAL component.
 enum class Unknown : std::uint8_t
 {
     refused,
