@@ -97,13 +97,12 @@ const std::vector<Rules>& rows()
         {"the decoder does not check the names and characters inside an element that it keeps", "E0256"},
         {"nor those of a kept attribute; a kept extension that is no element is taken for one", "E0247"},
         {"nor whether a kept attribute is repeated", "E0218"},
+        {"nor end tags in a deferred value", "E0037", isDeferred},
         {"only the encoder refuses U+FFFE, U+FFFF, and control characters in the elements of mixed content", "E0175"},
         {"BASE64 skips foreign characters (RFC 2045 6.8), so an item of a LIST may come out empty", "E0237",
          [](const VyrTypeEntry& type) { return kindInfo(type).family == Family::octetString; }},
         {"control characters in the unchecked text of a time go out as elements, which no time may hold", "Expecting XML",
          [](const VyrTypeEntry& type) { return type.kind == VYR_KIND_TIME; }},
-        {"a deferred value that is ill-formed goes out as hexadecimal digits, without an element", "D0214", isDeferred},
-        {"among the elements of a list, too", "D0154", isDeferred},
     };
 
     static const std::vector<Rules> table = {
