@@ -115,6 +115,12 @@ TEST_P(ExerDecodeUntagged, OnlyTheInnerValueMayBeExtensible)
     }
     c.accept("an alternative", pair<Choice, int>(t, choice, number), Pair<Choice, int>{{}, 2}, "<new/><b>2</b>");
 
+    using Outer = Either<Choice, int>;
+    const Type outer = t.choice<Outer>("O", {t.field("x", choice, &Outer::x), t.field("z", number, &Outer::y)});
+    c.accept("an alternative of an alternative", outer, Outer{1, {}}, "<new/>");
+    c.accept("or of a component's", pair<Outer, int>(t, outer.untagged(), number), Pair<Outer, int>{{1, {}}, 2},
+             "<new/><b>2</b>");
+
     using Optional = Pair<Choice, int*>;
     const Type optional =
         t.sequence<Optional>("P", {t.field("a", choice, &Optional::a), t.field("b", number, &Optional::b).optional()});

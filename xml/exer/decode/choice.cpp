@@ -70,7 +70,10 @@ public:
 
         const xml::Name& name = scanner_.tag().name;
         std::size_t index = info && info->names ? lookUp(*info->names, name) : search(0, name);
-        if (index >= alternatives_.size()) return passUnknownElement();
+        if (index >= alternatives_.size()) [[unlikely]] {
+            index = findForUnknown();
+            if (index == none) return passUnknownElement();
+        }
 
         if (info && info->flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
             index = readCandidates(index);
@@ -264,6 +267,17 @@ private:
             placeString(decoder_.builder, *text.type, target.at() + text.offset, asOctets(elementText(decoder_, tag)));
         }
         complete(index);
+    }
+
+    // The UNTAGGED alternative that may begin with what only newer versions know. In an attempt, another candidate may know it.
+    [[gnu::noinline]] std::size_t findForUnknown() const
+    {
+        if (type_.plan->isExtensible || decoder_.has(VYR_SKIP_UNKNOWN_XML) || BlockLog::active(decoder_.world)) return none;
+        for (std::size_t index = 0; index < alternatives_.size(); ++index) {
+            const Component& alternative = alternatives_[index];
+            if (alternative.isElement && !alternative.isNamed && unknownIn(*alternative.type) != Unknown::refused) return index;
+        }
+        return none;
     }
 
     [[gnu::noinline]] void passUnknownElement()

@@ -1,5 +1,6 @@
 #include "xml/exer/decode/match.hpp"
 
+#include <algorithm>
 #include <optional>
 
 #include "core/call/call.hpp"
@@ -107,8 +108,17 @@ private:
     const bool takesWildcards_;
 };
 
+// The CHOICEs whose alternatives are being looked into.
+struct Choices
+{
+    const Type* type;
+    const Choices* outer;
+};
+
+Unknown unknownIn(const Type& type, const Choices* around);
+
 // One that comes when a component of the structure is the next. nullopt: it is behind the structure.
-std::optional<Unknown> unknownAt(const Type& type, std::size_t next)
+std::optional<Unknown> unknownAt(const Type& type, std::size_t next, const Choices* around = nullptr)
 {
     const Unknown extension = type.holder ? Unknown::kept : Unknown::dropped;
     const bool isExtensible = type.plan->isExtensible;
@@ -116,7 +126,7 @@ std::optional<Unknown> unknownAt(const Type& type, std::size_t next)
         if (isExtensible) return extension;
         for (const Component& component : type.components())
             if (component.isRequired && !component.isNamed)
-                if (const Unknown first = unknownIn(*component.type); first != Unknown::refused) return first;
+                if (const Unknown first = unknownIn(*component.type, around); first != Unknown::refused) return first;
         return std::nullopt;
     }
 
@@ -124,9 +134,31 @@ std::optional<Unknown> unknownAt(const Type& type, std::size_t next)
     for (; next < type.components().size() && next != insertionPoint; ++next) {
         const Component& component = type.firstComponent[next];
         if (component.isRequired && type.takesElements(next))
-            return component.isNamed ? Unknown::refused : unknownIn(*component.type);
+            return component.isNamed ? Unknown::refused : unknownIn(*component.type, around);
     }
     return next == insertionPoint ? std::optional{extension} : std::nullopt;
+}
+
+// Only looks into what a value must have, and once into the alternatives of a CHOICE, so it ends for recursive types.
+Unknown unknownIn(const Type& type, const Choices* around)
+{
+    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
+    switch (type.plan->family) {
+        case Family::enumerated: return type.plan->isExtensible ? Unknown::kept : Unknown::refused;
+        case Family::choice: {
+            if (type.plan->isExtensible) return Unknown::kept;
+            for (const Choices* one = around; one; one = one->outer)
+                if (one->type == &type) return Unknown::refused;
+            const Choices choices{&type, around};
+            const auto takesIt = [&](const Component& alternative) {
+                return alternative.isElement && !alternative.isNamed &&
+                       unknownIn(*alternative.type, &choices) != Unknown::refused;
+            };
+            return std::ranges::any_of(type.components(), takesIt) ? Unknown::kept : Unknown::refused;
+        }
+        case Family::structure: return unknownAt(type, 0, around).value_or(Unknown::refused);
+        default: return Unknown::refused;
+    }
 }
 
 } // namespace
@@ -159,17 +191,7 @@ bool isKnownAround(const ValueFrame& frame, const xml::Name& name)
     return false;
 }
 
-// Only looks into what a value must have, so it ends for recursive types.
-Unknown unknownIn(const Type& type)
-{
-    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
-    switch (type.plan->family) {
-        case Family::enumerated:
-        case Family::choice: return type.plan->isExtensible ? Unknown::kept : Unknown::refused;
-        case Family::structure: return unknownAt(type, 0).value_or(Unknown::refused);
-        default: return Unknown::refused;
-    }
-}
+Unknown unknownIn(const Type& type) { return unknownIn(type, nullptr); }
 
 Unknown unknownAround(const ValueFrame& frame)
 {
