@@ -71,22 +71,14 @@ bool isNoTimeStruct(std::string_view text, TimeType type, bool isConstrained)
 
 } // namespace
 
-bool Glance::rulesOut(const Type& type, const std::uint8_t* place)
+// Looks again for each type: an attempt may have read on in between, and then another block of input is in the window.
+bool Glance::rulesOut(const Type& type, const std::uint8_t* place) const
 {
-    const xml::Scanner& scanner = decoder_.scanner;
-    if (scanner.isCharacter() && !scanner.isSpace() && !mayBeginWith(type, scanner.character())) return true;
-    if (!hasLooked_) look();
-    return text_ && !(text_->empty() && type.hasDefaultForEmpty) && rulesOut(*text_, type, place);
-}
-
-void Glance::look()
-{
-    hasLooked_ = true;
+    constexpr std::size_t longest = 64;
     xml::Scanner& scanner = decoder_.scanner;
+    if (scanner.isCharacter() && !scanner.isSpace() && !mayBeginWith(type, scanner.character())) return true;
     const auto text = isElement_ ? scanner.shortContent(longest) : scanner.shortText(longest, isWord_);
-    if (!text) return;
-    text->copy(copy_.data(), text->size());
-    text_ = std::string_view{copy_.data(), text->size()};
+    return text && !(text->empty() && type.hasDefaultForEmpty) && rulesOut(*text, type, place);
 }
 
 bool Glance::rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const

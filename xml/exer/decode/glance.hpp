@@ -8,9 +8,7 @@
 // What is ruled out here the type's routine would refuse, whatever the flags of the call. It may refuse more.
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <optional>
 #include <string_view>
 
 #include "xml/exer/decode/decoder.hpp"
@@ -37,10 +35,9 @@ public:
 
     // For a type whose value would be all of the text. place: its own, as in a ValueFrame. The scanner stands where it stood
     // at first.
-    bool rulesOut(const Type& type, const std::uint8_t* place);
+    bool rulesOut(const Type& type, const std::uint8_t* place) const;
 
 private:
-    void look();
     bool rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const;
     bool isNoneOfUnion(std::string_view text, const Type& type) const;
     bool isNoNumber(std::string_view text, const Type& type, bool isAmongNames) const;
@@ -50,15 +47,10 @@ private:
     bool isNoString(std::string_view text, const Type& type, const std::uint8_t* place) const;
     bool isTooLong(std::uint64_t length, const Type& type, const std::uint8_t* place) const;
 
-    static constexpr std::size_t longest = 64;
-
     Decoder& decoder_;
     const bool isElement_ = false;
     const bool isWord_ = false;
     const bool hasAttributes_; // one may tell the type
-    bool hasLooked_ = false;
-    std::array<char, longest> copy_;       // an attempt may read on, and then the input's block is gone
-    std::optional<std::string_view> text_; // nothing: it is longer, or does not lie in one piece in the input
 };
 
 } // namespace vyr::exer::decode
