@@ -264,6 +264,7 @@ private:
     // A value beyond its constraints gets the same code wherever the keys of its open types stand.
     void badContents()
     {
+        if (hasEncodings(*value_)) return; // which have their keys where these types have them
         for (const Rules* const rules : test::allRules()) {
             if (!rules->has(Rules::decodesWaiting)) continue;
             const Octets octets = newest_.send(*rules, *value_, NOCONSTRAIN);
