@@ -194,6 +194,10 @@ std::string_view Scanner::takeRun(Class belongs)
 }
 
 std::string_view Scanner::run() { return takeRun(plainOctets); }
+std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctets); }
+
+// ---- Looks at what comes ----
+
 std::optional<std::string_view> Scanner::shortText(std::size_t most, bool isWord)
 {
     if (isEndTag() || isNothing()) return std::string_view{};
@@ -228,7 +232,5 @@ std::optional<std::string_view> Scanner::textUpToEnd(std::size_t begun, std::siz
     }
     return std::nullopt;
 }
-
-std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctets); }
 
 } // namespace vyr::xml
