@@ -8,4 +8,13 @@ namespace vyr::platform {
 std::uintptr_t processId() { return static_cast<std::uintptr_t>(getpid()); }
 std::uintptr_t threadId() { return static_cast<std::uintptr_t>(pthread_self()); }
 
+std::uint64_t hashSeed()
+{
+    static const std::uint64_t seed = [] {
+        std::uint64_t number;
+        return getentropy(&number, sizeof number) == 0 ? number : threadId(); // an address, which is random on most systems
+    }();
+    return seed;
+}
+
 } // namespace vyr::platform

@@ -1,4 +1,4 @@
-// Identifiers of the running process and thread.
+// The running process and thread.
 #pragma once
 
 #include <cstdint>
@@ -7,5 +7,8 @@ namespace vyr::platform {
 
 std::uintptr_t processId();
 std::uintptr_t threadId();
+
+// A random number, the same until the process ends: for hashes that no sender of data can predict.
+std::uint64_t hashSeed();
 
 } // namespace vyr::platform

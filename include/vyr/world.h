@@ -210,7 +210,8 @@ struct VyrGlobal
     void *runTimeTables;
 
     FILE *traceFile; /* vyrOpenTraceFile */
-    void *moreSpareWords[69];
+    void *elementDigests; /* of the running comparison */
+    void *moreSpareWords[68];
 
     uint32_t compatFlags;
     uint16_t presetDecFlags;

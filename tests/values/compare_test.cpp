@@ -192,27 +192,89 @@ struct Filter
     };
 };
 
-// Twice the work for each level would never end.
-TEST(Compare, SetsWithinSets)
+class CompareFilters : public ::testing::Test
 {
-    TableBuilder types;
-    const Type filter = types.choice<Filter>("Filter");
-    filter.fields({types.field("pair", types.sequenceOf(types.ia5String()), &Filter::pair),
-                   types.field("and", types.setOf(filter), &Filter::all)});
-    World world(types.pdu(filter));
+protected:
+    CompareFilters()
+    {
+        const Type filter = types.choice<Filter>("Filter");
+        filter.fields({types.field("pair", types.sequenceOf(types.ia5String()), &Filter::pair),
+                       types.field("and", types.setOf(filter), &Filter::all)});
+        types.pdu(filter);
+    }
 
-    std::deque<std::array<Filter, 2>> sets;
-    const auto both = [&](const Filter& first, const Filter& second) {
-        return Filter{.choice = 2, .all = {2, sets.emplace_back(std::array{first, second}).data()}};
-    };
-    Counted<char> texts[] = {pointingTo("ab"), pointingTo("c"), pointingTo("a"), pointingTo("bc")};
+    Filter both(const Filter& first, const Filter& second)
+    {
+        return {.choice = 2, .all = {2, sets_.emplace_back(std::array{first, second}).data()}};
+    }
+    Filter nested(Filter filter, int levels)
+    {
+        while (levels-- > 0) filter = both(filter, leaf);
+        return filter;
+    }
+
+    TableBuilder types;
+    Counted<char> texts[4] = {pointingTo("ab"), pointingTo("c"), pointingTo("a"), pointingTo("bc")};
     const Filter leaf{.choice = 1, .pair = {1, texts}};
-    Filter x{.choice = 1, .pair = {2, texts}};
-    Filter y{.choice = 1, .pair = {2, texts + 2}};
-    for (int level = 0; level < 60; ++level) x = both(x, leaf), y = both(y, leaf);
+    const Filter one{.choice = 1, .pair = {2, texts}};
+    const Filter other{.choice = 1, .pair = {2, texts + 2}};
+
+private:
+    std::deque<std::array<Filter, 2>> sets_;
+};
+
+// Twice the work for each level would never end.
+TEST_F(CompareFilters, SetsWithinSets)
+{
+    World world(types);
+    const Filter x = nested(one, 60), y = nested(other, 60);
     const Filter xy = both(x, y), yx = both(y, x), xx = both(x, x);
     EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &yx), 0);
     EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &xx), 1);
+}
+
+TEST_F(CompareFilters, NoLevelReadsAllThatIsBelowItAgain)
+{
+    World world(types);
+    static int reads;
+    VyrMemMgrTable manager = *world.memMgr;
+    manager.beginValueWalk = [](VyrGlobal*, const void* value, std::uint32_t) { return const_cast<void*>(value); };
+    manager.endValueWalk = [](VyrGlobal*, const void*) {};
+    manager.readHandlePart = [](VyrGlobal*, const void*, const void* part, std::uint32_t) {
+        return ++reads, const_cast<void*>(part);
+    };
+    const Restore restored{world.memMgr, &manager};
+    const Restore mapped{world.mmPlainHandles, 0};
+    const auto readsFor = [&](int levels) {
+        const Filter a = both(leaf, nested(one, levels)), b = both(nested(one, levels), leaf);
+        reads = 0;
+        EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+        return reads;
+    };
+    EXPECT_LT(readsFor(200), 11 * readsFor(20));
+}
+
+TEST_F(CompareFilters, TheApplicationsPartMayComeAndGo)
+{
+    using List = Varying<VyrOpenTypeValue, 2>;
+    types.pdu(types.setOf(types.openType()).as<List>());
+    World world(types);
+    static Filter a, b;
+    static const VyrTypeEntry* type;
+    static std::vector<int> results;
+    type = &world.controlTable->types[world.controlTable->pduMap[0]];
+    a = nested(one, 3);
+    b = nested(other, 3);
+    results.clear();
+    vyrSetUserFieldCpyCmp(&world, nullptr, reinterpret_cast<VyrRoutine>(+[](VyrGlobal* running, const void*, const void*) {
+        results.push_back(vyrCmpObjects(&a, &b, type, running, 0));
+        b.all.elements[0].all.elements[0].all.elements[0] = a.all.elements[0].all.elements[0].all.elements[0];
+        return 0;
+    }));
+    char x[] = "x", y[] = "y";
+    const List xy{2, {{0, 1, x, nullptr}, {0, 1, y, nullptr}}}, yx{2, {{0, 1, y, nullptr}, {0, 1, x, nullptr}}};
+    EXPECT_EQ(vyrCmpValue(&world, types.pduNumber(shapeOf<List>), &xy, &yx), 0);
+    EXPECT_EQ(results, (std::vector{0, 1}));
 }
 
 // Values with one digest are compared each with each, so a sender must not be able to make any.
@@ -223,7 +285,7 @@ TEST(Compare, ValuesThatDifferHaveDigestsThatDiffer)
     const auto differ = [&]<class T>(const Type& type, const T& a, const T& b) {
         const VyrTypeEntry& entry = types.entry(type.as<T>());
         const Restore table{world.walkTable, &types.table()};
-        Digests digests{1};
+        Digests digests{world};
         return digests.of(valueIn(world, entry, &a)) != digests.of(valueIn(world, entry, &b));
     };
     using Texts = Varying<Counted<char>, 2>;

@@ -202,8 +202,9 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 [[gnu::noinline]] void Digest::addSet(const Value& list)
 {
     std::uint64_t sum = 0;
-    for (const Value element : Elements{list}) sum += all_.of(element);
+    for (const Value element : Elements{list}) sum += all_.ofInnerElement(element);
     number(sum);
+    ++all_.setsHashed;
 }
 
 [[gnu::noinline]] void Digest::addOpenType(const Value& openType)
@@ -241,6 +242,20 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 } // namespace
 
 std::uint64_t Digests::of(const Value& value)
+{
+    const Known* const known = leavesContentsOut ? nullptr : known_.find({value.at, &value.type, 0});
+    return known ? known->digest : compute(value);
+}
+
+std::uint64_t Digests::ofInnerElement(const Value& element)
+{
+    const std::uint64_t setsBefore = setsHashed;
+    const std::uint64_t digest = compute(element);
+    if (setsHashed != setsBefore && !leavesContentsOut) known_.add({element.at, &element.type, digest});
+    return digest;
+}
+
+std::uint64_t Digests::compute(const Value& value)
 {
     Digest digest{*this};
     digest.add(value);

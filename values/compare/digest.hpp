@@ -6,25 +6,46 @@
 #include <cstdint>
 #include <utility>
 
+#include "core/memory/call_table.hpp"
 #include "core/model/value.hpp"
+#include "platform/process.hpp"
 
 namespace vyr {
 
 class Digests
 {
 public:
-    explicit Digests(std::uint64_t seed) : seed{seed} {}
+    explicit Digests(VyrGlobal& world) : known_{world} {}
 
     std::uint64_t of(const Value& value);
+
+    // For an element of a SET OF within a value that is being hashed. The digest is kept until that SET OF is compared, or each
+    // level of nesting would hash all levels below it again. An element without a SET OF is simply hashed a second time then.
+    std::uint64_t ofInnerElement(const Value& element);
 
     // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
     // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.
     bool startOver() { return hasBothForms && hasOnlyEncoding && !std::exchange(leavesContentsOut, true); }
 
-    const std::uint64_t seed;
+    const std::uint64_t seed = platform::hashSeed();
+    std::uint64_t setsHashed = 0;
     bool hasBothForms = false;
     bool hasOnlyEncoding = false;
     bool leavesContentsOut = false;
+
+private:
+    struct Known
+    {
+        const void* address;
+        const VyrTypeEntry* type;
+        std::uint64_t digest;
+
+        bool hasKeyOf(const Known& other) const { return address == other.address && type == other.type; }
+    };
+
+    std::uint64_t compute(const Value& value);
+
+    CallTable<Known> known_;
 };
 
 } // namespace vyr

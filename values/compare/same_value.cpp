@@ -171,8 +171,10 @@ bool sameContents(const Value& a, const OpenTypeParts& x, const Value& b, const 
 [[gnu::noinline]] bool sameOpenType(const Value& a, const Value& b)
 {
     if (!sameContents(a, openTypeParts(a), b, openTypeParts(b))) return false;
-    if (const auto compare = reinterpret_cast<VyrUserFieldCompare>(a.world.userFieldCompare))
+    if (const auto compare = reinterpret_cast<VyrUserFieldCompare>(a.world.userFieldCompare)) {
+        const Restore digests{a.world.elementDigests, nullptr}; // its own comparisons may be of values that come and go
         if (compare(&a.world, a.at, b.at) != 0) raise(a.world, Row::userFieldFunctionFailed);
+    }
     return true;
 }
 

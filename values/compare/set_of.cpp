@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "core/base/undo.hpp"
 #include "core/memory/call_array.hpp"
 #include "core/model/elements.hpp"
 #include "values/compare/compare.hpp"
@@ -65,12 +66,16 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     if (count < 2) return count == 0 || (!tries && sameValue(*restA, *restB));
 
     const CallArray<Element> room{a.world, 2 * count};
-    Digests digests{reinterpret_cast<std::uintptr_t>(&a.world)};
+    // The comparison of an enclosing SET OF has hashed most of the elements already.
+    Digests own{a.world};
+    auto* const outer = static_cast<Digests*>(a.world.elementDigests);
+    Digests& digests = outer && !outer->leavesContentsOut ? *outer : own;
     std::span<Element> x, y;
     do {
         x = sortRest(listA, restA, digests, room.data());
         y = sortRest(listB, restB, digests, room.data() + count);
     } while (digests.startOver());
+    const Restore forInnerSets{a.world.elementDigests, &digests};
     const auto valueOf = [](const Value& list, const Elements& elements, const Element& element) {
         return valueIn(list.world, elements.elementType(), element.place);
     };

@@ -4,37 +4,28 @@
 //     if (!met.add(pdu, decoded)) return;
 #pragma once
 
-#include <array>
-#include <cstddef>
-#include <optional>
-
-#include "core/memory/call_array.hpp"
+#include "core/memory/call_table.hpp"
 
 namespace vyr {
 
 class MetContents
 {
 public:
-    explicit MetContents(VyrGlobal& world) : world_{world} {}
+    explicit MetContents(VyrGlobal& world) : entries_{world} {}
 
     // False when they were added before. decoded: the pointer that the open type holds.
-    bool add(int pdu, const void* decoded);
+    bool add(int pdu, const void* decoded) { return entries_.add({decoded, pdu}); }
 
 private:
     struct Entry
     {
-        const void* decoded; // nullptr: free
+        const void* address;
         int pdu;
+
+        bool hasKeyOf(const Entry& other) const { return address == other.address && pdu == other.pdu; }
     };
 
-    Entry& find(int pdu, const void* decoded) const;
-    void grow();
-
-    VyrGlobal& world_;
-    std::array<std::optional<CallArray<Entry>>, 2> tables_; // they take turns when the hash table grows
-    Entry* entries_ = nullptr;
-    std::size_t capacity_ = 0; // a power of two, of which at most half is in use
-    std::size_t count_ = 0;
+    CallTable<Entry> entries_;
 };
 
 } // namespace vyr
