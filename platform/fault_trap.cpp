@@ -8,17 +8,23 @@
 
 namespace vyr::platform {
 
+// The innermost trap of the thread that makes it, until a nested one is made.
 struct Trap
 {
-    Trap* outer;
+    explicit Trap(Trapped& what) : outer{innermostTrap}, what{what} { innermostTrap = this; }
+    ~Trap() { innermostTrap = outer; }
+    Trap(const Trap&) = delete;
+    Trap& operator=(const Trap&) = delete;
+
+    Trap* const outer;
     Trapped& what;
     enum
     {
         describing,
         undoing,
         jumping
-    } next;
-    sigjmp_buf entry;
+    } next = describing;
+    sigjmp_buf entry; // set by jumpPoint
 };
 
 [[gnu::tls_model("initial-exec")]] constinit thread_local Trap* innermostTrap = nullptr;
@@ -184,18 +190,6 @@ private:
     bool replaced_; // not when the program calls us from a signal handler of its own
 };
 
-class Innermost
-{
-public:
-    explicit Innermost(Trap& trap) : trap_{trap} { innermostTrap = &trap; }
-    ~Innermost() { innermostTrap = trap_.outer; }
-    Innermost(const Innermost&) = delete;
-    Innermost& operator=(const Innermost&) = delete;
-
-private:
-    Trap& trap_;
-};
-
 // Has no variable of its own that would have to survive the jump.
 [[gnu::noinline]] int jumpPoint(Trap& trap)
 {
@@ -206,8 +200,7 @@ private:
 
 int runArmed(Trapped& trapped)
 {
-    Trap trap{innermostTrap, trapped, Trap::describing, {}};
-    const Innermost scope{trap};
+    Trap trap{trapped};
     return jumpPoint(trap);
 }
 

@@ -129,22 +129,22 @@ public:
 
     void run() override
     {
-        auto begin = [&](Call&) { call_.begin(kind_); };
+        bool begun = false;
         auto work = [&](Call&) {
+            call_.begin(kind_);
+            begun = true;
             const int result = work_(call_);
             call_.end();
             return result;
         };
-        Outcome outcome = vyr::run(call_, Step{begin});
-        if (!outcome.failed) {
-            try {
-                outcome = vyr::run(call_, Step{work});
-            } catch (...) {
-                cleanUpAfter(VYR_RC_SERIOUS_ERROR, call_, cleanUp_);
-                throw;
-            }
-            if (outcome.failed) outcome.code = cleanUpAfter(outcome.code, call_, cleanUp_);
+        Outcome outcome;
+        try {
+            outcome = vyr::run(call_, Step{work});
+        } catch (...) {
+            if (begun) cleanUpAfter(VYR_RC_SERIOUS_ERROR, call_, cleanUp_);
+            throw;
         }
+        if (outcome.failed && begun) outcome.code = cleanUpAfter(outcome.code, call_, cleanUp_);
         result_ = outcome.code;
     }
     void describe(int) noexcept override {}
