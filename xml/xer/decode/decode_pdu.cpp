@@ -99,9 +99,12 @@ using namespace vyr::xer::decode;
 
 void* Decoder::readPdu(const Type& type, bool acceptsAlternativeName)
 {
-    readRootTag(input);
-    const std::string_view name = acceptedName(*this, type, acceptsAlternativeName);
-    if (name.empty()) input.failWithName(Row::xmlTagNotPdu, input.name);
+    TagName name = type.tag;
+    if (input.token != Token::opening || !input.takeTag(name)) {
+        readRootTag(input);
+        name = TagName{acceptedName(*this, type, acceptsAlternativeName)};
+        if (name.text.empty()) input.failWithName(Row::xmlTagNotPdu, input.name);
+    }
     return wholeValue(type, [&](std::uint8_t* place) { readElement(type, place, name); });
 }
 
