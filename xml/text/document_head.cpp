@@ -18,6 +18,20 @@ static_assert(sizeof(HeadSettings) <= sizeof VyrWorldBlock::xmlHead);
 HeadSettings settingsOf(const VyrGlobal& world) { return load<HeadSettings>(world.block->xmlHead); }
 void keep(VyrGlobal& world, const HeadSettings& settings) { store<HeadSettings>(world.block->xmlHead, settings); }
 
+// Out of line, since few documents have either.
+[[gnu::noinline]] void writeReferences(XmlWriter& out, const HeadSettings& head)
+{
+    if (head.doctypeKind != VYR_DTD_NONE) {
+        out.putBetween("<!DOCTYPE ", head.doctypeName, head.doctypeKind == VYR_DTD_SYSTEM ? " SYSTEM " : " PUBLIC ");
+        out.putBetween("\"", head.externalId, "\">");
+        out.newLine();
+    }
+    if (head.stylesheet) {
+        out.putBetween(R"(<?xml-stylesheet type="text/xsl" href=")", head.stylesheet, "\"?>");
+        out.newLine();
+    }
+}
+
 } // namespace
 
 void XmlWriter::writeHead()
@@ -28,15 +42,7 @@ void XmlWriter::writeHead()
         newLine();
     }
     const HeadSettings head = settingsOf(world_);
-    if (head.doctypeKind != VYR_DTD_NONE) {
-        putBetween("<!DOCTYPE ", head.doctypeName, head.doctypeKind == VYR_DTD_SYSTEM ? " SYSTEM " : " PUBLIC ");
-        putBetween("\"", head.externalId, "\">");
-        newLine();
-    }
-    if (head.stylesheet) {
-        putBetween(R"(<?xml-stylesheet type="text/xsl" href=")", head.stylesheet, "\"?>");
-        newLine();
-    }
+    if (head.doctypeKind != VYR_DTD_NONE || head.stylesheet) writeReferences(*this, head);
 }
 
 } // namespace vyr
