@@ -69,6 +69,22 @@ TEST(XerEncoder, putsNoLayoutIntoCanonicalDocuments)
     cases.run();
 }
 
+// Other spellings of the same element, which the receiver of a canonical document would refuse.
+TEST(XerEncoder, spellsStoredElementsCanonically)
+{
+    XerCases cases;
+    const Type o = cases.types.openType().named("O");
+    const auto add = [&](std::string_view stored, const std::string& canonical) {
+        cases.add(o, holding(stored), "<O>" + std::string{stored} + "</O>", "<O>" + canonical + "</O>");
+    };
+    add("<a></a>", "<a/>");
+    add("<a >1</a >", "<a>1</a>");
+    add("<a><b />\n<c></c>\n</a>", "<a><b/><c/></a>");
+    add("<a>&#xE9;&#65;&#60;&#13;&lt;</a>", "<a>\xC3\xA9\x41&lt;\r&lt;</a>");
+    cases.add(o, holding("<a>&#x;</a>"), "<O><a>&#x;</a></O>", Outcome{VYR_RC_INVALID_ENCODING, "0174E"});
+    cases.run();
+}
+
 TEST(XerEncoder, encodesOpenTypesAlongWithTheirValue)
 {
     for (const bool isAutomatic : {false, true}) {

@@ -3,6 +3,7 @@
 // A stored encoding may have come from a stranger, or from a decoder of other rules. It goes into the document as it is only
 // when it cannot break out of its element.
 #include <algorithm>
+#include <charconv>
 
 #include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
@@ -10,8 +11,10 @@
 #include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
+#include "core/primitives/utf8.hpp"
 #include "xml/stored_binary.hpp"
 #include "xml/text/ascii.hpp"
+#include "xml/text/char_text.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
 #include "xml/text/octet_text.hpp"
@@ -35,17 +38,53 @@ std::string_view withoutDeclaration(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(xmlSpaces), text.size()));
 }
 
-// X.693 9: no comments, and white space only where it is the value of an element. rest: an element, or the content of one.
+// Between "<" and ">" or "/>".
+std::string_view insideOf(const Markup& tag)
+{
+    const std::size_t ending = tag.kind == Markup::Kind::emptyTag ? 2 : 1;
+    return tag.text.substr(1, tag.text.size() - 1 - ending);
+}
+
+// Character references become the characters themselves.
+void putCanonicalText(Encoder& out, std::string_view text)
+{
+    for (std::size_t start; (start = text.find("&#")) != text.npos;) {
+        out.put(text.substr(0, start));
+        text.remove_prefix(start + 2);
+        const bool isHex = text.starts_with('x');
+        const char* const end = text.data() + text.size();
+        std::uint32_t character = 0;
+        const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
+        if (last == end || *last != ';' || character == 0)
+            raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
+        std::uint8_t octets[longestUtf8];
+        writeCharacters(out, {octets, static_cast<std::size_t>(putUtf8(character, octets))}, true, out.style);
+        text.remove_prefix(static_cast<std::size_t>(last + 1 - text.data()));
+    }
+    out.put(text);
+}
+
+// X.693 9: no comments, white space only where it is the value of an element, and <a/> for an empty one. rest: an element, or
+// the content of one.
 void putCanonical(Encoder& out, std::string_view rest)
 {
     for (bool mayBeValue = true; !rest.empty();) {
         const std::string_view text = takeCharacterData(rest);
-        const Markup tag = rest.empty() ? Markup{Markup::Kind::endTag, {}, true} : takeMarkup(rest);
+        if (rest.empty()) {
+            if (!isAllXmlSpace(text) || mayBeValue) putCanonicalText(out, text);
+            return;
+        }
+        const Markup tag = takeMarkup(rest);
         const bool isEndTag = tag.kind == Markup::Kind::endTag;
         if (!isEndTag && !tag.opensElement()) raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::prolog));
-        if (!isAllXmlSpace(text) || (mayBeValue && isEndTag)) out.put(text);
-        out.put(tag.text);
-        mayBeValue = tag.kind == Markup::Kind::startTag;
+        if (!isAllXmlSpace(text) || (mayBeValue && isEndTag)) putCanonicalText(out, text);
+
+        const bool isHollow = tag.kind == Markup::Kind::startTag && rest.starts_with("</");
+        if (isHollow) takeMarkup(rest);
+        const std::string_view inside = insideOf(tag);
+        out.putBetween("<", inside.substr(0, inside.find_last_not_of(xmlSpaces) + 1),
+                       isHollow || tag.kind == Markup::Kind::emptyTag ? "/>" : ">");
+        mayBeValue = tag.kind == Markup::Kind::startTag && !isHollow;
     }
 }
 
@@ -150,13 +189,6 @@ Value keptIn(const Element& holder)
     return {holder.out.world(), kept.type->entry(), valueInPlace(holder.out, *kept.type, holder.at + kept.plan->offset)};
 }
 
-// Between "<" and ">" or "/>".
-std::string_view insideOf(const Markup& startTag)
-{
-    const std::size_t ending = startTag.kind == Markup::Kind::emptyTag ? 2 : 1;
-    return startTag.text.substr(1, startTag.text.size() - 1 - ending);
-}
-
 // Whether a start tag is one of XER, which has neither attributes nor prefixes.
 bool isXerTag(const Markup& startTag)
 {
@@ -194,7 +226,8 @@ bool isXerAddition(std::string_view text)
     }
 }
 
-// A decoder would take such an addition for the component. None comes by XER, but a sender of other rules can choose its octets.
+// A decoder would take such an addition for the component. None comes by XER, but a sender of other rules can choose its
+// octets.
 bool isNamedLikeAComponent(const Type& type, std::string_view addition)
 {
     Markup tag;
