@@ -55,7 +55,7 @@ void putCanonicalText(Encoder& out, std::string_view text)
         const char* const end = text.data() + text.size();
         std::uint32_t character = 0;
         const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
-        if (last == end || *last != ';' || character == 0)
+        if (last == end || *last != ';' || character == 0 || character > 0x10FFFF)
             raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
         std::uint8_t octets[longestUtf8];
         writeCharacters(out, {octets, static_cast<std::size_t>(putUtf8(character, octets))}, true, out.style);
