@@ -2,10 +2,17 @@
 #include "core/primitives/named_bits.hpp"
 #include "xml/exer/encode/encoder.hpp"
 #include "xml/exer/name_tables.hpp"
+#include "xml/text/ascii.hpp"
 #include "xml/text/octet_text.hpp"
 
 namespace vyr::exer::encode {
 namespace {
+
+// TEXT may give a bit a name that a decoder would take for two, or for digits.
+bool isReadable(std::string_view name)
+{
+    return !name.empty() && name[0] != '0' && name[0] != '1' && name.find_first_of(xmlSpaces) == name.npos;
+}
 
 // Calls use with the name of each bit that is set. False at the first that has none.
 template <class Use>
@@ -14,7 +21,7 @@ bool forNamesOfBits(const ValueFrame& frame, Item bits, Use use)
     for (std::size_t bit = 0; bit < bits.count; ++bit) {
         if (!(bits.data[bit / 8] & 0x80 >> bit % 8)) continue;
         const char* const name = nameOfValue(frame.info().namedValues(), bit);
-        if (!name) return false;
+        if (!name || !isReadable(name)) return false;
         use(std::string_view{name});
     }
     return true;
