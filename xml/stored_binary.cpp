@@ -33,8 +33,7 @@ void checkEncoding(VyrGlobal& world, const void* held, const std::uint8_t* data,
     if (isXml || (hasTags && !isOneBerValue(octets))) raise(world, Row::misencodedValue);
 }
 
-// isKept: the value lies in the holder of unknown extensions, whose strings are encodings.
-void check(const Value& value, bool isKept = false)
+void check(const Value& value)
 {
     if (!value) return;
     VyrGlobal& world = value.world;
@@ -42,14 +41,16 @@ void check(const Value& value, bool isKept = false)
     const auto checkComponent = [&](const Component& component) {
         if (!component.hasValue()) return;
         frame.descend(*component.field, component.number);
-        check(component.value(), isKept || component.state == Component::State::unknown);
+        if (component.state == Component::State::unknown)
+            raise(world, Row::exerAnyElementFormat, "an unknown extension in XML");
+        check(component.value());
     };
     const auto checkContents = [&](const VyrTypeEntry& type, const std::uint8_t* decoded) {
         check(valueIn(world, type, value.mapped(decoded, placeSize(type))));
     };
 
     const KindInfo& kind = value.kind();
-    if (kind.family == Family::any || (isKept && kind.isString())) {
+    if (kind.family == Family::any) {
         for (const Piece piece : Pieces{value}) checkEncoding(world, piece.held, piece.data, piece.units);
     } else if (kind.family == Family::structure) {
         for (const Component component : Components{value}) checkComponent(component);
@@ -59,7 +60,7 @@ void check(const Value& value, bool isKept = false)
         std::int64_t number = 0;
         for (const Value element : Elements{value}) {
             frame.descendToElement(++number);
-            check(element, isKept);
+            check(element);
         }
     } else if (kind.family == Family::openType) {
         const OpenTypeParts parts = openTypeParts(value);

@@ -23,8 +23,8 @@ inline void refuseUnknownBinary(VyrGlobal& world)
 void noteDigits(VyrGlobal& world, const void* handle);
 void forgetDigits(VyrGlobal& world);
 
-// 0, or the code of Row::misencodedValue for a stored encoding that is XML or, when the world's rules are BER, DER or CER, not
-// exactly one tag, length and contents.
+// For a value from an XML decoder: 0, or the code for a stored encoding that is XML or, when the world's rules are BER, DER or
+// CER, not exactly one tag, length and contents.
 int checkStoredAreBinary(VyrGlobal& world, int pdu, const void* value);
 
 } // namespace vyr

@@ -305,6 +305,9 @@ TEST(BinaryContents, BecomeNoMarkup)
             value.unknown = {{1, &isThere}, {1, &element}};
             EXPECT_THAT(converted(vyrBinary2XML, world.encode(rules, value)).failure,
                         HasSubstr("an unknown extension in a binary encoding"));
+            const std::string_view newer = "<S><id>1</id><any>00</any><open>00</open><new/></S>";
+            EXPECT_THAT(converted(vyrXML2Binary, {newer.data(), newer.size()}).failure,
+                        HasSubstr("an unknown extension in XML"));
         }
     }
 }
