@@ -288,6 +288,7 @@ void openTypes(Documents& d)
     d.add("stored octets", t.openType(), stored("</V>"), "<V>3C2F563E</V>");
     d.add("BASE64", t.openType().base64(), stored("<x/>"), "<V>PHgvPg==</V>");
     d.add("ANY", t.any(), pointingTo<std::uint8_t>("<x/>"), "<V><x/></V>");
+    d.add("ANY in BASE64", t.any().base64(), pointingTo<std::uint8_t>("</V>"), "<V>PC9WPg==</V>");
     d.addOneWay("ANY of no length", t.any(), OctetString{0, pointingTo<std::uint8_t>("<x/>").elements}, "<V></V>");
     d.addOneWay("a decoded value", t.openType(), VyrOpenTypeValue{pdu, 0, nullptr, five},
                 R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");
@@ -305,6 +306,9 @@ void openTypes(Documents& d)
     using Deferring = Pair<VyrOpenTypeValue, int>;
     const Type deferring = pair<VyrOpenTypeValue, int>(t, t.deferred(plain), t.integer());
     d.addOneWay("deferred and stored", deferring, Deferring{stored("<a>5</a>"), 1}, "<P><a>5</a><b>1</b></P>");
+    const Type photo = t.deferred(t.octetString().base64().named("Photo").as<OctetString>()).base64();
+    d.addOneWay("the BASE64 of a deferred value is stored with it", pair<VyrOpenTypeValue, int>(t, photo, t.integer()),
+                Deferring{stored("<a>QUJD</a>"), 1}, "<P><a>QUJD</a><b>1</b></P>");
     d.addOneWay("deferred and decoded", deferring, Deferring{{0, 0, nullptr, five}, 1}, "<P><a>5</a><b>1</b></P>");
 
     const Type octets = t.octetString();

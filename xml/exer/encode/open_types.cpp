@@ -24,7 +24,8 @@ void writeStored(ValueFrame& frame)
     if (isChecked && frame.type.isDeferred && !frame.name.empty() && !isElementOf(frame, text))
         frame.encoder.fail(Row::misencodedValue);
     if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
-        return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
+        return callVariant(frame,
+                           frame.info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OPEN_TYPE : VYR_EXER_VARIANT_OPEN_TYPE);
     checkMarkupFits(frame);
     frame.encoder.out.put(text);
     if (frame.embedded && !text.empty()) writeNextText(*frame.embedded);
@@ -114,7 +115,9 @@ void _vyr_eex_opentype(VyrExerEncFrame* frame)
         const HeldData encoding = heldData(frame->value(), parts.encoding, parts.length);
         if (!encoding.data) raiseNoOctets(encoder.world, encoding.object);
         frame->item = {encoding.data, parts.length};
-        return frame->info().is(VYR_EXER_BASE64) ? callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE) : writeStored(*frame);
+        // The BASE64 of a deferred type is about its value, which stands in the element that is stored.
+        const bool isBase64 = frame->info().is(VYR_EXER_BASE64) && !frame->type.isDeferred;
+        return isBase64 ? callVariant(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE) : writeStored(*frame);
     }
     if (!parts.decoded) {
         if (!frame->name.empty()) encoder.fail(Row::emptyOpenType);
