@@ -58,7 +58,7 @@ private:
     {
         const std::span<const Entry> old{entries_, capacity_};
         const std::size_t next = tables_[0] ? 1 : 0;
-        capacity_ = std::max<std::size_t>(32, 4 * capacity_);
+        capacity_ = std::max<std::size_t>(32, 2 * capacity_);
         entries_ = tables_[next].emplace(world_, capacity_).data();
         for (const Entry& entry : old)
             if (entry.address) placeOf(entry) = entry;

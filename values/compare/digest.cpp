@@ -199,12 +199,20 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     number(count);
 }
 
+// An element without a SET OF is simply hashed again, so its digest need not be kept.
 [[gnu::noinline]] void Digest::addSet(const Value& list)
 {
+    const Elements elements{list};
+    const bool isHashedAgain = elements.count() > 1;
     std::uint64_t sum = 0;
-    for (const Value element : Elements{list}) sum += all_.ofInnerElement(element);
+    for (const Value element : elements) {
+        const std::uint64_t setsBefore = all_.setsHashed;
+        const std::uint64_t digest = all_.compute(element);
+        if (isHashedAgain && all_.setsHashed != setsBefore) all_.keep(element, digest);
+        sum += digest;
+    }
     number(sum);
-    ++all_.setsHashed;
+    if (isHashedAgain) ++all_.setsHashed;
 }
 
 [[gnu::noinline]] void Digest::addOpenType(const Value& openType)
@@ -247,19 +255,16 @@ std::uint64_t Digests::of(const Value& value)
     return known ? known->digest : compute(value);
 }
 
-std::uint64_t Digests::ofInnerElement(const Value& element)
-{
-    const std::uint64_t setsBefore = setsHashed;
-    const std::uint64_t digest = compute(element);
-    if (setsHashed != setsBefore && !leavesContentsOut) known_.add({element.at, &element.type, digest});
-    return digest;
-}
-
 std::uint64_t Digests::compute(const Value& value)
 {
     Digest digest{*this};
     digest.add(value);
     return digest.result();
+}
+
+void Digests::keep(const Value& element, std::uint64_t digest)
+{
+    if (!leavesContentsOut) known_.add({element.at, &element.type, digest});
 }
 
 } // namespace vyr

@@ -19,16 +19,17 @@ public:
 
     std::uint64_t of(const Value& value);
 
-    // For an element of a SET OF within a value that is being hashed. The digest is kept until that SET OF is compared, or each
-    // level of nesting would hash all levels below it again. An element without a SET OF is simply hashed a second time then.
-    std::uint64_t ofInnerElement(const Value& element);
+    // For the elements of a SET OF within a value that is being hashed: their digests are kept until that SET OF is compared,
+    // or each level of nesting would hash all levels below it again.
+    std::uint64_t compute(const Value& value);
+    void keep(const Value& element, std::uint64_t digest);
 
     // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
     // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.
     bool startOver() { return hasBothForms && hasOnlyEncoding && !std::exchange(leavesContentsOut, true); }
 
     const std::uint64_t seed = platform::hashSeed();
-    std::uint64_t setsHashed = 0;
+    std::uint64_t setsHashed = 0; // of more than one element: the others are compared without digests
     bool hasBothForms = false;
     bool hasOnlyEncoding = false;
     bool leavesContentsOut = false;
@@ -42,8 +43,6 @@ private:
 
         bool hasKeyOf(const Known& other) const { return address == other.address && type == other.type; }
     };
-
-    std::uint64_t compute(const Value& value);
 
     CallTable<Known> known_;
 };
