@@ -111,6 +111,14 @@ public:
     // value, or be written into newText(), a buffer for one text.
     void leave(Row row, Detail detail = {});
     std::size_t violations() const { return violations_; } // recorded so far
+
+    // Records the pending violation once more, where a value is known to break a constraint. False when none is pending.
+    bool leaveAgain()
+    {
+        if (pending_.row == Row::noMessage) return false;
+        ++violations_;
+        return true;
+    }
     TextOut newText() { return TextOut{text_}; }
 
     // ---- For type_evaluator.cpp ----

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "core/base/call_report.hpp"
+#include "values/constraints/met_contents.hpp"
 #include "values/constraints/relation_scopes.hpp"
 
 namespace vyr {
@@ -53,7 +54,18 @@ bool checkIncluded(Check& check, const Operand& operand, const VyrConstraintNode
 {
     const VyrTypeEntry& type = check.table.types[indexIn(node)];
     if (!isConstrained(type)) return true;
-    return meetsList(check, {operand.value, type, true, operand.place, operand.block}, type.constraint);
+    const auto evaluate = [&] {
+        return meetsList(check, {operand.value, type, true, operand.place, operand.block}, type.constraint);
+    };
+    // Only a type that another one includes may include itself in the constraints on its parts.
+    if (!operand.included || !operand.value.kind().hasParts()) return evaluate();
+
+    MetContents::Membership membership{operand.value.at, &type, check.negated, false};
+    const MetContents::Membership* const known = check.met.find(membership);
+    if (known && (!check.breaks(known->belongs) || check.leaveAgain())) return known->belongs;
+    membership.belongs = evaluate();
+    check.met.add(membership);
+    return membership.belongs;
 }
 
 bool checkNested(Check& check, const Operand& operand, const VyrConstraintNode& node)

@@ -1,5 +1,7 @@
 #include "tests/values/constraints/verdict.hpp"
 
+#include <vector>
+
 namespace vyr::test {
 namespace {
 
@@ -18,6 +20,15 @@ struct Either
 {
     std::uint16_t choice;
     Int number; // both alternatives
+};
+
+struct Chain
+{
+    static constexpr std::uint8_t hasNext = 0x80;
+
+    std::uint8_t present;
+    Int id;
+    Chain* next;
 };
 
 class InnerSubtyping : public testing::Test
@@ -186,6 +197,31 @@ TEST_F(InnerSubtyping, IsNamedHoweverDeepItLies)
     }
     const std::string path = pathOf(list.constrained(constraint), Nested<depth>::list);
     EXPECT_TRUE(path.starts_with("element #1 (type: INTEGER) of element #1 (type: SEQUENCE OF) of")) << path;
+}
+
+// Small ::= Chain (WITH COMPONENTS {..., next (Small)}) (WITH COMPONENTS {..., id (0..9), next (Small)}): each mention of Small
+// asks for a check of all that follows.
+TEST_F(InnerSubtyping, OfATypeByItself)
+{
+    const Type chain = t.sequence<Chain>("Chain");
+    chain.fields({t.field("id", t.integer().implicitTag(0), &Chain::id),
+                  t.field("next", chain.implicitTag(1), &Chain::next).optional(Chain::hasNext)});
+    Type small = chain;
+    const Constraint included{ConstraintKind::includedType, [&small](TableBuilder& table, const VyrTypeEntry&) {
+                                  return std::uintptr_t{table.index(small)};
+                              }};
+    for (const bool isUnion : {false, true}) {
+        const Constraint first = withSomeComponents({{"next", Rule::none, included}});
+        const Constraint second = withSomeComponents({{"id", Rule::none, range(0, 9)}, {"next", Rule::none, included}});
+        small = chain.constrained(isUnion ? first | second : first & second).as<Chain>();
+        t.pdu(small);
+        std::vector<Chain> links(60, {Chain::hasNext, 5, nullptr});
+        for (std::size_t i = 1; i < links.size(); ++i) links[i - 1].next = &links[i];
+        links.back().present = 0;
+        EXPECT_EQ(judge.judge(t.pduCount(), links[0]), "ok");
+        links.back().id = 10;
+        EXPECT_EQ(judge.judge(t.pduCount(), links[0]), isUnion ? "ok" : "77: value = 10");
+    }
 }
 
 } // namespace
