@@ -1,6 +1,6 @@
-#include "tests/values/constraints/verdict.hpp"
-
 #include <vector>
+
+#include "tests/values/constraints/verdict.hpp"
 
 namespace vyr::test {
 namespace {
