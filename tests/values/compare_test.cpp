@@ -197,10 +197,9 @@ class CompareFilters : public ::testing::Test
 protected:
     CompareFilters()
     {
-        const Type filter = types.choice<Filter>("Filter");
-        filter.fields({types.field("pair", types.sequenceOf(types.ia5String()), &Filter::pair),
-                       types.field("and", types.setOf(filter), &Filter::all)});
-        types.pdu(filter);
+        type.fields({types.field("pair", types.sequenceOf(types.ia5String()), &Filter::pair),
+                     types.field("and", types.setOf(type), &Filter::all)});
+        types.pdu(type);
     }
 
     Filter both(const Filter& first, const Filter& second)
@@ -214,6 +213,7 @@ protected:
     }
 
     TableBuilder types;
+    const Type type = types.choice<Filter>("Filter");
     Counted<char> texts[4] = {pointingTo("ab"), pointingTo("c"), pointingTo("a"), pointingTo("bc")};
     const Filter leaf{.choice = 1, .pair = {1, texts}};
     const Filter one{.choice = 1, .pair = {2, texts}};
@@ -233,25 +233,68 @@ TEST_F(CompareFilters, SetsWithinSets)
     EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &xx), 1);
 }
 
+// A world that counts how often a pointer in a value is followed.
+class CountingWorld : public World
+{
+public:
+    explicit CountingWorld(TableBuilder& types) : World(types), manager_{*memMgr}
+    {
+        manager_.beginValueWalk = [](VyrGlobal*, const void* value, std::uint32_t) { return const_cast<void*>(value); };
+        manager_.endValueWalk = [](VyrGlobal*, const void*) {};
+        manager_.readHandlePart = [](VyrGlobal*, const void*, const void* part, std::uint32_t) {
+            return ++reads, const_cast<void*>(part);
+        };
+        memMgr = &manager_;
+        mmPlainHandles = 0;
+    }
+
+    static inline int reads;
+
+private:
+    const Restore<const VyrMemMgrTable*> ownManager_{memMgr};
+    const Restore<std::uintptr_t> plainHandles_{mmPlainHandles};
+    VyrMemMgrTable manager_;
+};
+
 TEST_F(CompareFilters, NoLevelReadsAllThatIsBelowItAgain)
 {
-    World world(types);
-    static int reads;
-    VyrMemMgrTable manager = *world.memMgr;
-    manager.beginValueWalk = [](VyrGlobal*, const void* value, std::uint32_t) { return const_cast<void*>(value); };
-    manager.endValueWalk = [](VyrGlobal*, const void*) {};
-    manager.readHandlePart = [](VyrGlobal*, const void*, const void* part, std::uint32_t) {
-        return ++reads, const_cast<void*>(part);
-    };
-    const Restore restored{world.memMgr, &manager};
-    const Restore mapped{world.mmPlainHandles, 0};
+    CountingWorld world(types);
     const auto readsFor = [&](int levels) {
         const Filter a = both(leaf, nested(one, levels)), b = both(nested(one, levels), leaf);
-        reads = 0;
+        CountingWorld::reads = 0;
         EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
-        return reads;
+        return CountingWorld::reads;
     };
     EXPECT_LT(readsFor(200), 11 * readsFor(20));
+}
+
+struct WithFilters
+{
+    std::uint8_t present;
+    Counted<Filter> all;
+};
+
+// An encoder asks this at each level of a type that has such a component within itself.
+TEST_F(CompareFilters, ADefaultValueIsTooShortForLargeElements)
+{
+    Filter few[] = {one, leaf}, same[] = {leaf, one}, large[] = {leaf, nested(one, 200)}, twice[] = {leaf, leaf};
+    const Type holder = types.sequence<WithFilters>(
+        "WithFilters",
+        {types.field("all", types.setOf(type), &WithFilters::all).defaultsTo(Counted<Filter>{2, few}).present(0x80)});
+    types.pdu(holder);
+    CountingWorld world(types);
+    const Restore table{world.walkTable, world.controlTable};
+    const VyrFieldEntry& field = world.controlTable->fields[types.entry(holder).index];
+    const auto isDefaultOf = [&](std::uint32_t count, Filter* all) {
+        const Counted<Filter> value{count, all};
+        return isDefault(world, field, &value);
+    };
+    EXPECT_TRUE(isDefaultOf(2, same));
+    EXPECT_FALSE(isDefaultOf(2, twice));
+    EXPECT_FALSE(isDefaultOf(1, same));
+    CountingWorld::reads = 0;
+    EXPECT_FALSE(isDefaultOf(2, large));
+    EXPECT_LT(CountingWorld::reads, 30);
 }
 
 TEST_F(CompareFilters, TheApplicationsPartMayComeAndGo)
@@ -260,14 +303,14 @@ TEST_F(CompareFilters, TheApplicationsPartMayComeAndGo)
     types.pdu(types.setOf(types.openType()).as<List>());
     World world(types);
     static Filter a, b;
-    static const VyrTypeEntry* type;
+    static const VyrTypeEntry* entry;
     static std::vector<int> results;
-    type = &world.controlTable->types[world.controlTable->pduMap[0]];
+    entry = &world.controlTable->types[world.controlTable->pduMap[0]];
     a = nested(one, 3);
     b = nested(other, 3);
     results.clear();
     vyrSetUserFieldCpyCmp(&world, nullptr, reinterpret_cast<VyrRoutine>(+[](VyrGlobal* running, const void*, const void*) {
-        results.push_back(vyrCmpObjects(&a, &b, type, running, 0));
+        results.push_back(vyrCmpObjects(&a, &b, entry, running, 0));
         b.all.elements[0].all.elements[0].all.elements[0] = a.all.elements[0].all.elements[0].all.elements[0];
         return 0;
     }));

@@ -218,6 +218,26 @@ Value valueOrDefault(const Value& structure, const VyrFieldEntry& field)
 
 namespace {
 
+// A DEFAULT value has few elements, which are matched one by one. Digests would take all that the other elements hold, at each
+// level of a type that has such a component within itself.
+bool sameFewInAnyOrder(const Value& a, const Value& b)
+{
+    const Elements x{a};
+    const Elements y{b};
+    const std::uint64_t count = y.count();
+    if (count > 8) return sameInAnyOrder(a, b);
+    unsigned matched = 0; // a bit for each element of y
+    for (const Value element : x) {
+        auto other = y.begin();
+        unsigned bit = 1;
+        for (; other != y.end(); ++other, bit <<= 1)
+            if (!(matched & bit) && sameValue(element, *other)) break;
+        if (other == y.end()) return false;
+        matched |= bit;
+    }
+    return matched == (1u << count) - 1 && !x.missing() && !y.missing();
+}
+
 // As sameObject, but a REAL is compared by its value: decoders give NOT-A-NUMBER other octets than C tables do.
 bool sameAsDefault(const Value& a, const Value& b)
 {
@@ -225,6 +245,7 @@ bool sameAsDefault(const Value& a, const Value& b)
     switch (a.kind().family) {
         case Family::real: return sameReal(a, b);
         case Family::structure: return sameComponents(a, b, sameAsDefault);
+        case Family::setOf: return sameFewInAnyOrder(a, b);
         case Family::choice: return chosenAlternative(a).field && sameAlternative(a, b, sameAsDefault);
         default: return sameObject(a, b);
     }
