@@ -71,7 +71,7 @@ private:
             case Family::null: return {};
             case Family::boolean: return anyOctets(isWrong() ? 2 : 1);
             case Family::integer:
-                if (std::exchange(isKey_, false)) return {static_cast<std::uint8_t>(object_->key)};
+                if (const auto key = std::exchange(key_, std::nullopt)) return {*key};
                 if (boundsNode(table_, type) && !isWrong()) return numberInRange(type);
                 return number(type.lenWidth, kindInfo(type).isSigned);
             case Family::hugeInteger: return number(boundsNode(table_, type) && !isWrong() ? 9 : 20, type.bound < 0);
@@ -107,7 +107,7 @@ private:
                 for (std::uint32_t left = random_.below(4); left != 0; --left) parts.push_back(unknown());
                 continue;
             }
-            isKey_ = field.flags & VYR_FIELD_REFERENCED && (isLarge_ || random_.chance(80));
+            key_ = field.flags & VYR_FIELD_REFERENCED ? key() : std::nullopt;
             parts.push_back(value(table_.types[field.type]));
         }
         object_ = outer;
@@ -169,6 +169,14 @@ private:
         if (!(openType.flags & VYR_TYPE_CONSTRAINED)) return 0;
         const VyrConstraintNode& constraint = table_.constraints[openType.constraint];
         return kindOf(constraint) == ConstraintKind::openTypePdu ? indexIn(constraint) : object_->pdu;
+    }
+
+    // Now and then one that no object has. With that of another object, the contents may be right by chance in one spelling.
+    std::optional<std::uint8_t> key()
+    {
+        constexpr std::uint8_t noObjects = 42;
+        if (isLarge_ || random_.chance(80)) return static_cast<std::uint8_t>(object_->key);
+        return options_.mayBeWrong ? std::nullopt : std::optional{noObjects};
     }
 
     Octets pdu(int number)
@@ -387,7 +395,7 @@ private:
     const std::uint32_t wrongPercent_ = isLarge_ || !options_.mayBeWrong ? 0 : random_.oneOf({0, 0, 1, 6});
     int valuesLeft_ = random_.oneOf({30, 100, 400}); // then lists end
     const KeyedType* object_ = someObject();
-    bool isKey_ = false; // the next INTEGER is that of object_
+    std::optional<std::uint8_t> key_; // the next INTEGER, if that is a key
     int nested_ = 0;
 };
 
