@@ -12,9 +12,6 @@ using Octets = Counted<std::uint8_t>;
 
 constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
 
-// Of an element that only newer versions know, and that follows the others or stands in their place.
-constexpr std::string_view newAddition = "+", newAlternative = "|";
-
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
 struct QName
@@ -281,7 +278,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                     all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
                 return all;
             },
-            elementsOf(children, isExtensible ? newAddition : "")};
+            elementsOf(children, isExtensible)};
 }
 
 RandomSchema::Part RandomSchema::choice(int depth)
@@ -294,8 +291,7 @@ RandomSchema::Part RandomSchema::choice(int depth)
         hidesAdditions_ |= (members[index].part.type.instructions.flags0 & VYR_EXER_UNTAGGED) != 0;
     }
     return {perhapsBehindPointer(structure(Asn1::choice, members, isExtensible)),
-            [members](Random& random) { return random.among(members).part.write(random); },
-            elementsOf(members, isExtensible ? newAlternative : "")};
+            [members](Random& random) { return random.among(members).part.write(random); }, elementsOf(members, isExtensible)};
 }
 
 RandomSchema::Part RandomSchema::typedChoice(int depth)
@@ -356,20 +352,17 @@ RandomSchema::Member RandomSchema::inElement(Part part)
              {name}}};
 }
 
-// The names of all elements side by side. newer: of those that newer versions may have, if any.
-std::vector<std::string> RandomSchema::elementsOf(const std::vector<Member>& members, std::string_view newer)
+// The names of all elements side by side.
+std::vector<std::string> RandomSchema::elementsOf(const std::vector<Member>& members, bool isExtensible)
 {
     std::vector<std::string> all;
     for (const Member& member : members) {
         for (const std::string& name : member.part.elements) {
-            hidesAdditions_ |= name == newAlternative && std::ranges::count(all, newAddition) != 0;
-            const bool isKnown = name != newAddition && name != newAlternative;
-            isAmbiguous_ |= isKnown && std::ranges::count(all, name) + std::ranges::count(all, anyName) != 0;
-            isAmbiguous_ |= name == anyName && (!newer.empty() || !all.empty());
+            isAmbiguous_ |= std::ranges::count(all, name) + std::ranges::count(all, anyName) != 0;
+            isAmbiguous_ |= name == anyName && (isExtensible || !all.empty());
             all.push_back(name);
         }
     }
-    if (!newer.empty()) all.emplace_back(newer);
     return all;
 }
 

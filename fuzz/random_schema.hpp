@@ -8,7 +8,6 @@
 #include <functional>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "fuzz/random.hpp"
@@ -40,8 +39,7 @@ public:
     // Whether an element may belong to one component or another, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
-    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements, or may be taken for an addition to
-    // the UNTAGGED value before it.
+    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements.
     bool hidesAdditions() const { return hidesAdditions_; }
 
 private:
@@ -89,7 +87,7 @@ private:
     Member attribute();
     Member inElement(Part part);
     Member wildcard();
-    std::vector<std::string> elementsOf(const std::vector<Member>& members, std::string_view newer);
+    std::vector<std::string> elementsOf(const std::vector<Member>& members, bool isExtensible);
 
     test::Type structure(test::Asn1 kind, const std::vector<Member>& members, bool isExtensible);
     test::Type listOf(const test::Type& element, const std::string& elementName = {});

@@ -144,9 +144,9 @@ Unknown unknownIn(const Type& type, const Choices* around)
 {
     if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
     switch (type.plan->family) {
-        case Family::enumerated: return type.plan->isExtensible ? Unknown::kept : Unknown::refused;
+        case Family::enumerated: return type.plan->isExtensible ? Unknown::expected : Unknown::refused;
         case Family::choice: {
-            if (type.plan->isExtensible) return Unknown::kept;
+            if (type.plan->isExtensible) return Unknown::expected;
             for (const Choices* one = around; one; one = one->outer)
                 if (one->type == &type) return Unknown::refused;
             const Choices choices{&type, around};
@@ -154,7 +154,7 @@ Unknown unknownIn(const Type& type, const Choices* around)
                 return alternative.isElement && !alternative.isNamed &&
                        unknownIn(*alternative.type, &choices) != Unknown::refused;
             };
-            return std::ranges::any_of(type.components(), takesIt) ? Unknown::kept : Unknown::refused;
+            return std::ranges::any_of(type.components(), takesIt) ? Unknown::expected : Unknown::refused;
         }
         case Family::structure: return unknownAt(type, 0, around).value_or(Unknown::refused);
         default: return Unknown::refused;
@@ -202,6 +202,29 @@ Unknown unknownAround(const ValueFrame& frame)
         if (const std::optional<Unknown> answer = unknownAt(type, around->part + 1)) return *answer;
     }
     return Unknown::refused;
+}
+
+const ValueFrame* expectingAround(const ValueFrame& frame)
+{
+    for (const ValueFrame* around = frame.around; around; around = around->around) {
+        const Type& type = around->type;
+        if (type.element && type.hasElement) return nullptr; // no other item must come
+        if (type.plan->family != Family::structure) continue;
+        if (const std::optional<Unknown> answer = unknownAt(type, around->part + 1))
+            return *answer == Unknown::expected && type.isInOrder() ? around : nullptr;
+    }
+    return nullptr;
+}
+
+bool mayFollow(const ValueFrame& frame, const ValueFrame& last, const xml::Name& name)
+{
+    for (const ValueFrame* around = frame.around;; around = around->around) {
+        const Type& type = around->type;
+        if (type.plan->family == Family::structure ? Search{frame.decoder, name}.behind(type, around->part)
+                                                   : type.element && contentBeginsWith(frame.decoder, type, name))
+            return true;
+        if (around == &last) return false;
+    }
 }
 
 std::string_view itemNameOf(const Decoder& decoder, const Type& list)

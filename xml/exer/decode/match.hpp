@@ -33,7 +33,8 @@ enum class Unknown : std::uint8_t
 {
     refused,
     dropped, // an extension
-    kept     // as an extension, an alternative or an identifier
+    kept,    // as an extension
+    expected // as an alternative or an identifier, which must come next
 };
 
 // When a value begins with it.
@@ -41,6 +42,12 @@ Unknown unknownIn(const Type& type);
 
 // When an UNTAGGED value ends before it.
 Unknown unknownAround(const ValueFrame& frame);
+
+// The SEQUENCE around an UNTAGGED value that expects it next, if any.
+const ValueFrame* expectingAround(const ValueFrame& frame);
+
+// Whether the element can come next, when an UNTAGGED value ends, in the values around it up to the last.
+bool mayFollow(const ValueFrame& frame, const ValueFrame& last, const xml::Name& name);
 
 // What the elements of a list's items are called. The application may have a name of its own for a type.
 std::string_view itemNameOf(const Decoder& decoder, const Type& list);

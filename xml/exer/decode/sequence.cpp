@@ -92,7 +92,7 @@ private:
             return true;
         }
         if (!type_.plan->isExtensible && !skipsUnknown()) return false;
-        if (isAtOthersElement()) return false;
+        if (isAtOthersElement() || isAtNextComponent()) return false;
         refuseKnown();
         if (skipsUnknown()) {
             skipChild();

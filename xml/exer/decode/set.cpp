@@ -90,7 +90,7 @@ private:
     [[gnu::noinline]] bool passUnmatched()
     {
         if (type_.plan->isExtensible || skipsUnknown()) {
-            if (isAtOthersElement()) return false;
+            if (isAtOthersElement() || isAtNextComponent()) return false;
             refuseKnown();
         }
         if (type_.plan->isExtensible) {

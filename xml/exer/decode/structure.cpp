@@ -167,11 +167,45 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
     return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
 }
 
+bool Structure::isAtNextComponent()
+{
+    if (type_.hasElement || skipsUnknown() || isInAttempt()) return false;
+    if (additionsAhead_ != 0) {
+        --additionsAhead_;
+        return false;
+    }
+    const ValueFrame* const expecting = expectingAround(frame_);
+    if (!expecting) return false;
+    for (std::size_t index = 0; index < components_.size(); ++index)
+        if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
+
+    xml::Bookmark here{scanner_};
+    const Restore elementsRead{decoder_.elementsRead};
+    std::size_t count = 0;
+    do {
+        decoder_.skipElement();
+        decoder_.skipText();
+        ++count;
+    } while (scanner_.isStartTag() && !isKnown() && !isKnownAround(frame_, scanner_.tag().name));
+    const bool areAdditions =
+        scanner_.isStartTag() && (beginsOpenComponent() || mayFollow(frame_, *expecting, scanner_.tag().name));
+    here.rewind();
+    if (areAdditions) additionsAhead_ = count - 1;
+    return !areAdditions;
+}
+
+bool Structure::beginsOpenComponent() const
+{
+    for (std::size_t index = 0; index < components_.size(); ++index)
+        if (isOpen(index) && beginsWith(decoder_, components_[index], scanner_.tag().name)) return true;
+    return false;
+}
+
 void Structure::passLastExtensions()
 {
     if (!type_.plan->isExtensible || skipsUnknown() || isInAttempt()) return;
     scanner_.skipSpace();
-    while (scanner_.isStartTag() && unknownAround(frame_) != Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
+    while (scanner_.isStartTag() && unknownAround(frame_) < Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
 }
 
 void Structure::refuseKnown()

@@ -56,6 +56,10 @@ protected:
     // this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
     std::size_t findForUnknown(std::size_t first, std::size_t end) const;
 
+    // Whether the pending element, which only newer versions know, begins what must come behind this UNTAGGED value. It does if
+    // nothing else that follows can. Otherwise it and those up to there are additions to this one.
+    bool isAtNextComponent();
+
     // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
     void passLastExtensions();
 
@@ -122,6 +126,7 @@ private:
     void readContent(std::size_t index);
     void requireComponents();
     void require(std::size_t index, Row row);
+    bool beginsOpenComponent() const;
 
     // attributes.cpp
     void readAttributes(xml::Tag& tag);
@@ -140,6 +145,7 @@ private:
     Scratch manySeen_;
     std::uint8_t* const seen_; // one octet for each component
     bool isNil_ = false;
+    std::size_t additionsAhead_ = 0; // of newer versions: how many elements are sure to be some
 
     std::optional<CollectedList> embedded_;
     std::optional<CollectedList> orderList_;
