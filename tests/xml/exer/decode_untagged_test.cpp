@@ -140,7 +140,7 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsWhatMustComeNextUnlessThatFollows)
 {
     struct Growing
     {
-        int x;
+        int* x;
         int* y;
         UnknownAdditions* unknown;
     };
@@ -160,22 +160,27 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsWhatMustComeNextUnlessThatFollows)
         const std::uint8_t presence[] = {0xFF};
         return c.keep(UnknownAdditions{{static_cast<std::uint32_t>(texts.size()), c.keep(presence[0])}, c.list(texts)});
     };
-    for (const Type& growing : {t.sequence<Growing>("G"), t.set<Growing>("H")}) {
-        growing.fields({t.field("x", number, &Growing::x), t.field("y", number, &Growing::y).optional(), t.more(),
+    int* const one = c.keep(1);
+    const Open unknown{.choice = 2, .unknown = {0, text("<new/>")}}, known{.choice = 1, .z = 3};
+    const auto bothOf = [&](const Type& growing) {
+        growing.fields({t.field("x", number, &Growing::x).optional(), t.field("y", number, &Growing::y).optional(), t.more(),
                         t.unknown(&Growing::unknown)});
         const Type open = t.choice<Open>("O", {t.field("z", number, &Open::z), t.more(), t.unknown(&Open::unknown)});
-        const Type both = pair<Growing, Open>(t, growing.untagged(), open.untagged());
-        const Open unknown{.choice = 2, .unknown = {0, text("<new/>")}}, known{.choice = 1, .z = 3};
-        c.accept("an alternative", both, Both{{1}, unknown}, "<x>1</x><new/>");
-        c.accept("behind an optional component", both, Both{{1, c.keep(2)}, unknown}, "<x>1</x><y>2</y><new/>");
-        c.accept("additions", both, Both{{1, nullptr, kept({text("<one/>"), text("<two/>")})}, known},
-                 "<x>1</x><one/><two/><z>3</z>");
+        return pair<Growing, Open>(t, growing.untagged(), open.untagged());
+    };
+    for (const Type& both : {bothOf(t.sequence<Growing>("G")), bothOf(t.set<Growing>("G"))}) {
+        c.accept("an alternative", both, Both{{one}, unknown}, "<x>1</x><new/>");
+        c.accept("behind all components", both, Both{{one, one}, unknown}, "<x>1</x><y>1</y><new/>");
+        c.accept("additions", both, Both{{one, nullptr, kept({text("<a/>"), text("<b/>")})}, known},
+                 "<x>1</x><a/><b/><z>3</z>");
+        c.accept("items", t.sequenceOf(both.untagged()), c.list<Both>({{{one}, unknown}, {{one}, known}, {{one}, unknown}}),
+                 "<x>1</x><new/><x>1</x><z>3</z><x>1</x><new/>");
         const Type more =
             t.sequence<More>("M", {t.field("a", both.untagged(), &More::a), t.field("b", number, &More::b).optional()});
-        c.accept("before a component of an outer value", more, More{{{1}, unknown}, c.keep(2)}, "<x>1</x><new/><b>2</b>");
-        c.accept("items", t.sequenceOf(both.untagged()), c.list<Both>({{{1}, unknown}, {{2}, known}, {{3}, unknown}}),
-                 "<x>1</x><new/><x>2</x><z>3</z><x>3</x><new/>");
+        c.accept("before a component of an outer value", more, More{{{one}, unknown}, one}, "<x>1</x><new/><b>1</b>");
     }
+    c.accept("an item whose first component can't follow", t.sequenceOf(bothOf(t.sequence<Growing>("G")).untagged()),
+             c.list<Both>({{{nullptr, one}, unknown}, {{one}, known}}), "<y>1</y><new/><x>1</x><z>3</z>");
     c.run();
 }
 

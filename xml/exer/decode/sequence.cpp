@@ -92,7 +92,7 @@ private:
             return true;
         }
         if (!type_.plan->isExtensible && !skipsUnknown()) return false;
-        if (isAtOthersElement() || isAtNextComponent()) return false;
+        if (isAtOthersElement() || isAtNextComponent(next_)) return false;
         refuseKnown();
         if (skipsUnknown()) {
             skipChild();

@@ -90,7 +90,7 @@ private:
     [[gnu::noinline]] bool passUnmatched()
     {
         if (type_.plan->isExtensible || skipsUnknown()) {
-            if (isAtOthersElement() || isAtNextComponent()) return false;
+            if (isAtOthersElement() || isAtNextComponent(0)) return false;
             refuseKnown();
         }
         if (type_.plan->isExtensible) {

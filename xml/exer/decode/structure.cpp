@@ -167,7 +167,7 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
     return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
 }
 
-bool Structure::isAtNextComponent()
+bool Structure::isAtNextComponent(std::size_t first)
 {
     if (type_.hasElement || skipsUnknown() || isInAttempt()) return false;
     if (additionsAhead_ != 0) {
@@ -188,15 +188,15 @@ bool Structure::isAtNextComponent()
         ++count;
     } while (scanner_.isStartTag() && !isKnown() && !isKnownAround(frame_, scanner_.tag().name));
     const bool areAdditions =
-        scanner_.isStartTag() && (beginsOpenComponent() || mayFollow(frame_, *expecting, scanner_.tag().name));
+        scanner_.isStartTag() && (beginsOpenComponent(first) || mayFollow(frame_, *expecting, scanner_.tag().name));
     here.rewind();
     if (areAdditions) additionsAhead_ = count - 1;
     return !areAdditions;
 }
 
-bool Structure::beginsOpenComponent() const
+bool Structure::beginsOpenComponent(std::size_t first) const
 {
-    for (std::size_t index = 0; index < components_.size(); ++index)
+    for (std::size_t index = first; index < components_.size(); ++index)
         if (isOpen(index) && beginsWith(decoder_, components_[index], scanner_.tag().name)) return true;
     return false;
 }

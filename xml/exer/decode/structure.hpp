@@ -57,8 +57,9 @@ protected:
     std::size_t findForUnknown(std::size_t first, std::size_t end) const;
 
     // Whether the pending element, which only newer versions know, begins what must come behind this UNTAGGED value. It does if
-    // nothing else that follows can. Otherwise it and those up to there are additions to this one.
-    bool isAtNextComponent();
+    // nothing else that follows can. Otherwise it and those up to there are additions to this one, whose components from the
+    // first on may still come.
+    bool isAtNextComponent(std::size_t first);
 
     // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
     void passLastExtensions();
@@ -126,7 +127,7 @@ private:
     void readContent(std::size_t index);
     void requireComponents();
     void require(std::size_t index, Row row);
-    bool beginsOpenComponent() const;
+    bool beginsOpenComponent(std::size_t first) const;
 
     // attributes.cpp
     void readAttributes(xml::Tag& tag);
