@@ -229,6 +229,58 @@ TEST_F(ExerCall, AnOrderMayNameADefaultThatBinaryRulesLeaveOut)
     EXPECT_EQ(written(*relayed), document);
 }
 
+// Binary rules leave DEFAULT values out, and decoders fill them in.
+TEST_F(ExerCall, EmbeddedTextsTellHowManyDefaultsAreWritten)
+{
+    struct Inner
+    {
+        std::uint8_t present;
+        int c, d;
+    };
+    struct Mixed
+    {
+        std::uint8_t present;
+        Counted<Text> texts;
+        int a;
+        int* b;
+        Inner inner;
+        UnknownAdditions* unknown;
+    };
+    static int five = 5;
+    t.automaticTags();
+    const Type number = t.integer();
+    const Type inner =
+        t.sequence<Inner>("I", {t.field("c", number, &Inner::c).defaultsTo(5).present(0x80), t.field("d", number, &Inner::d)});
+    t.pdu(t.sequence<Mixed>("M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts),
+                                  t.field("a", number, &Mixed::a).defaultsTo(5).present(0x80),
+                                  t.field("b", number, &Mixed::b).defaultsTo(&five),
+                                  t.field("inner", inner.untagged(), &Mixed::inner), t.more(), t.unknown(&Mixed::unknown)})
+              .embedValues());
+    start();
+    struct Case
+    {
+        std::string document, relayed; // by DER, which does not tell which components had their DEFAULT values
+    };
+    for (const auto& [document, relayed] : {
+             Case{"<M>x<d>1</d>y</M>", "<M>x<d>1</d>y</M>"},
+             Case{"<M>x<a>5</a>y<d>1</d>z</M>", "<M>x<b>5</b>y<d>1</d>z</M>"},
+             Case{"<M>x<b>5</b>y<d>1</d>z</M>", "<M>x<b>5</b>y<d>1</d>z</M>"},
+             Case{"<M>x<b>6</b>y<c>5</c>z<d>1</d></M>", "<M>x<a>5</a>y<b>6</b>z<d>1</d></M>"},
+             Case{"<M>w<a>5</a>x<b>5</b>y<c>5</c>z<d>1</d></M>", "<M>w<a>5</a>x<b>5</b>y<c>5</c>z<d>1</d></M>"},
+         }) {
+        const auto sent = world->decode<Mixed>(VYR_EXER, {document.data(), document.size()});
+        ASSERT_TRUE(sent) << world->message();
+        EXPECT_EQ(written(*sent), document);
+        const auto received = world->decode<Mixed>(VYR_DER, world->encode(VYR_DER, *sent));
+        ASSERT_TRUE(received) << world->message();
+        EXPECT_EQ(written(*received), relayed);
+    }
+    const std::string newer = "<M>x<d>1</d>y<new/>z</M>";
+    const auto kept = world->decode<Mixed>(VYR_EXER, {newer.data(), newer.size()});
+    ASSERT_TRUE(kept) << world->message();
+    EXPECT_EQ(written(*kept), newer);
+}
+
 TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
 {
     t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());

@@ -82,6 +82,24 @@ const std::uint8_t* onlyElement(const ValueFrame& list)
     return ++element == elements.end() ? place : nullptr;
 }
 
+std::optional<std::uint64_t> countUntagged(const ValueFrame& frame)
+{
+    switch (frame.type.plan->family) {
+        case Family::structure: return countElements(frame);
+        case Family::choice: {
+            if (namesByType(frame.type)) return std::nullopt;
+            const Component& alternative = alternativeOf(frame);
+            if (alternative.plan->holdsUnknown || !alternative.elementName.empty()) return 1;
+            return countUntagged(partOf(frame, alternative));
+        }
+        case Family::setOf:
+        case Family::sequenceOf:
+            if (frame.type.itemName.empty() || frame.info().is(VYR_EXER_LIST)) return std::nullopt;
+            return Elements{frame.value()}.count();
+        default: return std::nullopt;
+    }
+}
+
 bool equalsDefaultOf(const ValueFrame& owner, const ValueFrame& frame)
 {
     VyrGlobal& world = frame.encoder.world;
@@ -148,6 +166,26 @@ bool addsNoContent(const ValueFrame& frame)
             if (frame.type.plan->family != Family::openType) checkEmpty(frame);
             return true;
     }
+}
+
+std::optional<std::uint64_t> countElements(const ValueFrame& whole)
+{
+    const bool usesNil = whole.info().is(VYR_EXER_USE_NIL);
+    std::uint64_t all = 0;
+    Frame path{whole.encoder.world, VYR_FRAME_FIELD};
+    for (std::size_t i = 0; i < whole.type.components.size(); ++i) {
+        if (!isContent(whole, i)) continue;
+        const Component& component = whole.type.components[i];
+        path.enter(*component.plan);
+        std::optional<std::uint64_t> count = 1;
+        if (component.plan->holdsUnknown)
+            count = countKeptElements(partOf(whole, component));
+        else if ((component.elementName.empty() || usesNil) && !component.type->info.is(VYR_EXER_ANY_ELEMENT))
+            count = countUntagged(partOf(whole, component));
+        if (!count) return std::nullopt;
+        all += *count;
+    }
+    return all;
 }
 
 bool isDefaultForEmpty(const ValueFrame& frame)

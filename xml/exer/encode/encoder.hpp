@@ -11,6 +11,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "coder/encode/encode_call.hpp"
@@ -179,6 +180,9 @@ bool isEmpty(VyrGlobal& world, const Type& type, const std::uint8_t* at);
 // An UNTAGGED part adds nothing to the element that it stands in.
 bool addsNoContent(const ValueFrame& frame);
 
+// How many elements the parts of a SEQUENCE or SET add to the one that they stand in. nullopt: only writing them tells.
+std::optional<std::uint64_t> countElements(const ValueFrame& whole);
+
 // It equals its DEFAULT-FOR-EMPTY value; without one, it is empty. Of a SEQUENCE only the content counts.
 bool isDefaultForEmpty(const ValueFrame& frame);
 
@@ -270,6 +274,7 @@ void declareQNames(const ValueFrame& frame);
 bool writeKeptAttributes(const ValueFrame& holder);
 bool writeKeptElements(const ValueFrame& holder);
 void writeKeptAlternative(const ValueFrame& holder);
+std::uint64_t countKeptElements(const ValueFrame& holder);
 
 // ---- open_types.cpp ----
 

@@ -188,6 +188,13 @@ bool writeKeptElements(const ValueFrame& holder)
     return hasElements;
 }
 
+std::uint64_t countKeptElements(const ValueFrame& holder)
+{
+    std::uint64_t count = 0;
+    forKeptTexts(holder, [&count](const ValueFrame&, bool isElement) { count += isElement; });
+    return count;
+}
+
 void writeKeptAlternative(const ValueFrame& holder)
 {
     refuseUnknownBinary(holder.encoder.world);

@@ -69,6 +69,19 @@ class EmbeddedValues : public LeadingList
 {
 public:
     explicit EmbeddedValues(const ValueFrame& whole) : LeadingList{whole, 0} {}
+
+    // The texts tell how many elements there are, and so how many components are among them that have their DEFAULT values:
+    // binary rules leave those out, and decoders fill them in.
+    void countDefaults(const ValueFrame& whole)
+    {
+        const bool usesNil = whole.info().is(VYR_EXER_USE_NIL);
+        const auto mayHoldDefault = [](const Component& one) { return one.plan->hasDefault || one.elementName.empty(); };
+        if (!usesNil && std::ranges::none_of(whole.type.components.subspan(1), mayHoldDefault)) return;
+        const auto elements = countElements(whole);
+        if (elements && count() != 0) missingElements = static_cast<std::int64_t>(count() - 1 - *elements);
+    }
+
+    std::int64_t missingElements = 0; // below 0: so many too many
 };
 
 class ComponentOrder : public LeadingList
@@ -124,6 +137,8 @@ public:
         const Type& type = whole_.type;
         if (type.info.is(VYR_EXER_USE_NIL)) return writeNilComponent(order);
         if (order) return writeInOrder(*order);
+        if (embedded_ && embedded_->missingElements != 0) [[unlikely]]
+            return writeBetweenTexts();
         const std::size_t leading = std::min<std::size_t>(type.info.is(VYR_EXER_EMBED_VALUES), type.components.size());
         for (const Component& component : type.components.subspan(leading)) {
             if (component.isAlwaysContent || (isContent(component) && !component.plan->holdsUnknown))
@@ -175,6 +190,30 @@ private:
         frame.embedded = embedded_;
         frame.name = component.elementName;
         whole_.hasChildElements |= writeElement(frame, startsLines_);
+    }
+
+    [[gnu::noinline]] void writeBetweenTexts()
+    {
+        const auto components = whole_.type.components.subspan(whole_.info().is(VYR_EXER_EMBED_VALUES));
+        const auto isFilledIn = [&](const Component& one) { return isContent(one) && one.plan->pointsAtDefault(whole_.at); };
+        std::int64_t filledIn = std::ranges::count_if(components, isFilledIn);
+        std::int64_t& missing = embedded_->missingElements;
+        for (const Component& component : components) {
+            const bool mayBeLeftOut = component.plan->hasDefault && !component.elementName.empty() &&
+                                      !component.type->info.is(VYR_EXER_ATTRIBUTE, VYR_EXER_ANY_ATTRIBUTES);
+            if (!isContent(component)) {
+                if (!mayBeLeftOut || missing <= 0 || component.plan->isRemoved) continue;
+                writeDefault(component);
+                --missing;
+            } else if (component.plan->holdsUnknown) {
+                writeKept(component);
+            } else {
+                filledIn -= isFilledIn(component);
+                const bool isLeftOut =
+                    mayBeLeftOut && -missing > (isFilledIn(component) ? 0 : filledIn) && isDefault(component);
+                isLeftOut ? void(++missing) : write(component, component.elementName);
+            }
+        }
     }
 
     // A decoder filled it in, or read it from canonical XER, so no order names it.
@@ -239,7 +278,10 @@ private:
     std::optional<EmbeddedValues> embedded;
     std::optional<ComponentOrder> order;
     if (frame.info().is(VYR_EXER_EMBED_VALUES)) writeNextText(embedded.emplace(frame));
-    if (frame.info().is(VYR_EXER_USE_ORDER)) order.emplace(frame);
+    if (frame.info().is(VYR_EXER_USE_ORDER))
+        order.emplace(frame);
+    else if (embedded)
+        embedded->countDefaults(frame);
 
     ComponentWriter{frame, embedded ? &*embedded : frame.embedded}.writeAll(order ? &*order : frame.order);
 
