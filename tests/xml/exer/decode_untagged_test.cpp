@@ -184,6 +184,18 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsWhatMustComeNextUnlessThatFollows)
     c.run();
 }
 
+TEST_P(ExerDecodeUntagged, AnAdditionTakesAnUnknownAlternativeThatNoOtherValueCan)
+{
+    using Choice = Either<int, int>;
+    using Inner = Pair<int, Choice*>;
+    const Type choice =
+        t.choice<Choice>("C", {t.field("y", number, &Choice::x), t.field("z", number, &Choice::y), t.more()}).untagged();
+    const Type inner = t.sequence<Inner>("I", {t.field("x", number, &Inner::a), t.more(), t.field("c", choice, &Inner::b)});
+    c.accept("in an UNTAGGED value", pair<int, Inner>(t, number, inner.untagged()), Pair<int, Inner>{1, {2, c.keep(Choice{})}},
+             "<a>1</a><x>2</x><new/>");
+    c.run();
+}
+
 // Another alternative may know the element.
 TEST_P(ExerDecodeUntagged, AnAttemptTakesNoExtensions)
 {

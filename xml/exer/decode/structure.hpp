@@ -48,7 +48,8 @@ protected:
     // Whether the pending element, which is none that can come here, belongs to a value around this UNTAGGED one.
     bool isAtOthersElement() const
     {
-        return !type_.hasElement && (isKnownAround(frame_, scanner_.tag().name) || isOfOlderVersion());
+        if (type_.hasElement) return false;
+        return isKnownAround(frame_, scanner_.tag().name) || (isOfOlderVersion() && unknownAround(frame_) != Unknown::refused);
     }
 
     // For an element that matches no component: the UNTAGGED one that may begin with what only newer versions know. One that

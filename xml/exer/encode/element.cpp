@@ -94,8 +94,10 @@ bool writeAnyElement(ValueFrame& frame, bool startsLine)
     if (extra) putComment(frame, extra->beforeTag);
 
     EmbeddedValues* const embedded = hasElement ? std::exchange(frame.embedded, nullptr) : nullptr;
+    // An item of a LIST can't be empty.
+    const bool mayBeEmpty = !isStored && !frame.stands(inList) && !(frame.embedded && lacksElements(*frame.embedded));
     if (frame.name.empty())
-        writeInside(frame, !isStored && !frame.stands(inList) && omitsContent(frame)); // an item of a LIST can't be empty
+        writeInside(frame, mayBeEmpty && omitsContent(frame));
     else if (frame.type.isDeferred)
         writeInside(frame, false);
     else

@@ -205,6 +205,7 @@ inline std::size_t leadingComponents(const Type& sequence)
 }
 
 void writeNextText(EmbeddedValues& embedded);
+bool lacksElements(const EmbeddedValues& embedded); // so DEFAULT components are written
 void checkAdditions(ValueFrame& frame);
 
 // ---- choice.cpp ----

@@ -117,6 +117,8 @@ void writeNextText(EmbeddedValues& embedded)
     embedded.take(inSharedElement | isEmbeddedText, writeContent);
 }
 
+bool lacksElements(const EmbeddedValues& embedded) { return embedded.missingElements > 0; }
+
 namespace {
 
 class ComponentWriter
