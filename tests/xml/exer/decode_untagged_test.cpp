@@ -196,6 +196,20 @@ TEST_P(ExerDecodeUntagged, AnAdditionTakesAnUnknownAlternativeThatNoOtherValueCa
     c.run();
 }
 
+TEST_P(ExerDecodeUntagged, AnUnknownElementIsAnAdditionToAnAlternativeThatFollows)
+{
+    using Open = Either<int, int>;
+    const Type growing = t.set<Two>("S", {t.field("a", number, &Two::a), t.field("b", number, &Two::b), t.more()}).untagged();
+    const Type open =
+        t.choice<Open>("O", {t.field("y", number, &Open::x), t.field("z", number, &Open::y), t.more()}).untagged();
+    const Type choice = either<Two, Open>(t, growing, open);
+    c.accept("the SET", choice, firstOf<Two, Open>({1, 2}), "<new/><new/><b>2</b><a>1</a>");
+    c.accept("the CHOICE", choice, secondOf<Two>(Open{}), "<new/>");
+    c.accept("items", t.sequenceOf(choice.untagged()),
+             c.list<Either<Two, Open>>({firstOf<Two, Open>({1, 2}), secondOf<Two>(Open{})}), "<a>1</a><b>2</b><new/>");
+    c.run();
+}
+
 // Another alternative may know the element.
 TEST_P(ExerDecodeUntagged, AnAttemptTakesNoExtensions)
 {

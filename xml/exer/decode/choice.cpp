@@ -273,11 +273,24 @@ private:
     [[gnu::noinline]] std::size_t findForUnknown() const
     {
         if (type_.plan->isExtensible || decoder_.has(VYR_SKIP_UNKNOWN_XML) || BlockLog::active(decoder_.world)) return none;
+        std::size_t found = none;
         for (std::size_t index = 0; index < alternatives_.size(); ++index) {
             const Component& alternative = alternatives_[index];
-            if (alternative.isElement && !alternative.isNamed && unknownIn(*alternative.type) != Unknown::refused) return index;
+            const Unknown answer =
+                alternative.isElement && !alternative.isNamed ? unknownIn(*alternative.type) : Unknown::refused;
+            if (answer == Unknown::expected) return found == none || !isAdditionIn(*alternatives_[found].type) ? index : found;
+            if (answer != Unknown::refused && found == none) found = index;
         }
-        return none;
+        return found;
+    }
+
+    // Whether components of the UNTAGGED alternative follow the pending element.
+    bool isAdditionIn(const Type& type) const
+    {
+        const auto isKnown = [&](const xml::Name& name) { return search(0, name) != none || isKnownAround(frame_, name); };
+        return looksBehindUnknown(
+            decoder_, [&](const xml::Name& name) { return !isKnown(name); },
+            [&](const xml::Name& name) { return contentBeginsWith(decoder_, type, name); });
     }
 
     [[gnu::noinline]] void passUnknownElement()

@@ -25,6 +25,22 @@ inline void passPart(const ValueFrame& whole, const Type& type)
     if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
 }
 
+// Skips the pending element and those behind it that are unknown, and answers the question about what follows. Then the
+// scanner stands where it stood.
+template <class IsUnknown, class Question>
+bool looksBehindUnknown(Decoder& decoder, IsUnknown isUnknown, Question question)
+{
+    xml::Bookmark here{decoder.scanner};
+    const Restore elementsRead{decoder.elementsRead};
+    do {
+        decoder.skipElement();
+        decoder.skipText();
+    } while (decoder.scanner.isStartTag() && isUnknown(decoder.scanner.tag().name));
+    const bool answer = decoder.scanner.isStartTag() && question(decoder.scanner.tag().name);
+    here.rewind();
+    return answer;
+}
+
 // Hides the scanner's pending item, for an UNTAGGED value that has no elements in the document.
 class EmptyContent
 {

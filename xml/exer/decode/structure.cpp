@@ -179,19 +179,18 @@ bool Structure::isAtNextComponent(std::size_t first)
     for (std::size_t index = 0; index < components_.size(); ++index)
         if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
 
-    xml::Bookmark here{scanner_};
-    const Restore elementsRead{decoder_.elementsRead};
-    std::size_t count = 0;
-    do {
-        decoder_.skipElement();
-        decoder_.skipText();
-        ++count;
-    } while (scanner_.isStartTag() && !isKnown() && !isKnownAround(frame_, scanner_.tag().name));
-    const bool areAdditions =
-        scanner_.isStartTag() && (beginsOpenComponent(first) || mayFollow(frame_, *expecting, scanner_.tag().name));
-    here.rewind();
-    if (areAdditions) additionsAhead_ = count - 1;
-    return !areAdditions;
+    std::size_t others = 0;
+    const auto isUnknown = [&](const xml::Name& name) {
+        const bool isOne = !isKnown() && !isKnownAround(frame_, name);
+        others += isOne;
+        return isOne;
+    };
+    const auto mayComeBehindAddition = [&](const xml::Name& name) {
+        return beginsOpenComponent(first) || mayFollow(frame_, *expecting, name);
+    };
+    if (!looksBehindUnknown(decoder_, isUnknown, mayComeBehindAddition)) return true;
+    additionsAhead_ = others;
+    return false;
 }
 
 bool Structure::beginsOpenComponent(std::size_t first) const
