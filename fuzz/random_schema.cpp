@@ -12,6 +12,10 @@ using Octets = Counted<std::uint8_t>;
 
 constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
 
+// The value of all DEFAULT components, in place and behind a pointer.
+std::int32_t byDefault = 7;
+std::int32_t* const heldByDefault = &byDefault;
+
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
 struct QName
@@ -235,6 +239,10 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
         children.push_back({freshName(), whole, isNillable});
     } else {
         for (std::uint32_t count = random_.below(4) + (isOrdered || isUntagged); count != 0; --count) {
+            if (!(isUntagged && children.empty()) && random_.chance(15)) {
+                children.push_back(withDefault());
+                continue;
+            }
             children.push_back(child(depth - 1, !isOrdered && !isSet));
             children.back().isOptional = random_.chance(35) && !(isUntagged && children.size() == 1) &&
                                          !(children.back().part.type.instructions.flags0 & VYR_EXER_UNTAGGED);
@@ -366,6 +374,14 @@ std::vector<std::string> RandomSchema::elementsOf(const std::vector<Member>& mem
     return all;
 }
 
+RandomSchema::Member RandomSchema::withDefault()
+{
+    const Type number = table_.integer().as<std::int32_t>();
+    Member member = inElement(samples(perhapsBehindPointer(number), {"7", "7", "8"}));
+    member.isOptional = member.hasDefault = true;
+    return member;
+}
+
 RandomSchema::Member RandomSchema::attribute()
 {
     const std::string name = freshName();
@@ -410,6 +426,12 @@ Type RandomSchema::structure(Asn1 kind, const std::vector<Member>& members, bool
         field.flags = VYR_FIELD_NAMED | (member.isOptional ? VYR_FIELD_OPTIONAL : 0);
         field.type = member.part.type;
         if (member.isOptional || (member.isAddition && !isChoice)) field.presence = Presence{0x80000000U >> fields.size()};
+        if (member.hasDefault) {
+            const bool isPointer = field.type->isPointer || field.type->shape->form == Form::pointer;
+            isPointer ? field.setDefault(&heldByDefault, sizeof heldByDefault) : field.setDefault(&byDefault, sizeof byDefault);
+            field.flags |= VYR_FIELD_DEFAULT;
+            if (isPointer && !isExtensible) field.presence.reset();
+        }
         place(field, field.type->isPointer ? sizeof(void*) : field.type->shape->size);
         fields.push_back(std::move(field));
     }

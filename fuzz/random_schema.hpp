@@ -60,6 +60,7 @@ private:
         Part part; // writes what the member adds to the enclosing element
         bool isOptional = false;
         bool isAddition = false;
+        bool hasDefault = false; // and is an INTEGER
     };
 
     // Its key selects the type of an open type.
@@ -86,6 +87,7 @@ private:
     Member child(int depth, bool mayBeUntagged = true);
     Member attribute();
     Member inElement(Part part);
+    Member withDefault();
     Member wildcard();
     std::vector<std::string> elementsOf(const std::vector<Member>& members, bool isExtensible);
 

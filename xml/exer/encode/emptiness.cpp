@@ -82,20 +82,41 @@ const std::uint8_t* onlyElement(const ValueFrame& list)
     return ++element == elements.end() ? place : nullptr;
 }
 
-std::optional<std::uint64_t> countUntagged(const ValueFrame& frame)
+std::optional<std::uint64_t> countElementsIn(const ValueFrame& frame);
+
+std::optional<std::uint64_t> countElementsInItems(const ValueFrame& list)
 {
+    if (excessiveCount(list.type, list.value(), list.encoder.isChecking())) return std::nullopt;
+    std::uint64_t all = 0;
+    const Elements elements{list.value()};
+    for (auto item = elements.begin(); item != elements.end(); ++item) {
+        const auto count = countElementsIn({list, *list.type.element, item.place(), 0});
+        if (!count) return std::nullopt;
+        all += *count;
+    }
+    return all;
+}
+
+// Of a part that has no element named after it.
+std::optional<std::uint64_t> countElementsIn(const ValueFrame& frame)
+{
+    if (frame.info().is(VYR_EXER_ANY_ELEMENT)) return 1;
     switch (frame.type.plan->family) {
         case Family::structure: return countElements(frame);
         case Family::choice: {
             if (namesByType(frame.type)) return std::nullopt;
             const Component& alternative = alternativeOf(frame);
             if (alternative.plan->holdsUnknown || !alternative.elementName.empty()) return 1;
-            return countUntagged(partOf(frame, alternative));
+            return countElementsIn(partOf(frame, alternative));
         }
         case Family::setOf:
         case Family::sequenceOf:
-            if (frame.type.itemName.empty() || frame.info().is(VYR_EXER_LIST)) return std::nullopt;
-            return Elements{frame.value()}.count();
+            if (frame.info().is(VYR_EXER_LIST)) return std::nullopt;
+            return frame.type.itemName.empty() ? countElementsInItems(frame) : std::optional{Elements{frame.value()}.count()};
+        case Family::boolean:
+        case Family::enumerated:
+            if (frame.info().namesAreText() || frame.info().is(VYR_EXER_USE_NUMBER)) return std::nullopt;
+            return 1;
         default: return std::nullopt;
     }
 }
@@ -180,8 +201,8 @@ std::optional<std::uint64_t> countElements(const ValueFrame& whole)
         std::optional<std::uint64_t> count = 1;
         if (component.plan->holdsUnknown)
             count = countKeptElements(partOf(whole, component));
-        else if ((component.elementName.empty() || usesNil) && !component.type->info.is(VYR_EXER_ANY_ELEMENT))
-            count = countUntagged(partOf(whole, component));
+        else if (component.elementName.empty() || usesNil)
+            count = countElementsIn(partOf(whole, component));
         if (!count) return std::nullopt;
         all += *count;
     }
