@@ -25,6 +25,7 @@ using Value = test::Decoded<std::uint8_t>;
 
 inline const Rules& ber = rulesNamed("BER");
 inline const Rules& der = rulesNamed("DER");
+inline const Rules& per = rulesNamed("PER");
 inline const Rules& xer = rulesNamed("XER");
 inline const Rules& exer = rulesNamed("E-XER");
 

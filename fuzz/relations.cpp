@@ -303,7 +303,9 @@ private:
 
     bool isEqual(Peer& peer, const Value& value)
     {
-        return means(der, peer, value) || vyrCmpValue(&peer.world(), pdu, &**value_, &*value) == 0;
+        if (means(der, peer, value) || vyrCmpValue(&peer.world(), pdu, &**value_, &*value) == 0) return true;
+        // DER refuses local times, and to the comparison a DEFAULT value differs from none.
+        return !peer.send(der, *value_).failure.empty() && peer.knows(per) && means(per, peer, value);
     }
 
     // Another value came by design.
