@@ -244,6 +244,7 @@ TEST_F(ExerCall, EmbeddedTextsTellHowManyDefaultsAreWritten)
         int a;
         int* b;
         Inner inner;
+        Counted<std::uint8_t> flags;
         UnknownAdditions* unknown;
     };
     static int five = 5;
@@ -251,11 +252,13 @@ TEST_F(ExerCall, EmbeddedTextsTellHowManyDefaultsAreWritten)
     const Type number = t.integer();
     const Type inner =
         t.sequence<Inner>("I", {t.field("c", number, &Inner::c).defaultsTo(5).present(0x80), t.field("d", number, &Inner::d)});
-    t.pdu(t.sequence<Mixed>("M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts),
-                                  t.field("a", number, &Mixed::a).defaultsTo(5).present(0x80),
-                                  t.field("b", number, &Mixed::b).defaultsTo(&five),
-                                  t.field("inner", inner.untagged(), &Mixed::inner), t.more(), t.unknown(&Mixed::unknown)})
-              .embedValues());
+    t.pdu(
+        t.sequence<Mixed>(
+             "M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts),
+                   t.field("a", number, &Mixed::a).defaultsTo(5).present(0x80),
+                   t.field("b", number, &Mixed::b).defaultsTo(&five), t.field("inner", inner.untagged(), &Mixed::inner),
+                   t.field("flags", t.sequenceOf(t.boolean()).untagged(), &Mixed::flags), t.more(), t.unknown(&Mixed::unknown)})
+            .embedValues());
     start();
     struct Case
     {
@@ -265,6 +268,7 @@ TEST_F(ExerCall, EmbeddedTextsTellHowManyDefaultsAreWritten)
              Case{"<M>x<d>1</d>y</M>", "<M>x<d>1</d>y</M>"},
              Case{"<M>x<a>5</a>y<d>1</d>z</M>", "<M>x<b>5</b>y<d>1</d>z</M>"},
              Case{"<M>x<b>5</b>y<d>1</d>z</M>", "<M>x<b>5</b>y<d>1</d>z</M>"},
+             Case{"<M>x<d>1</d>y<true/>z<false/></M>", "<M>x<d>1</d>y<true/>z<false/></M>"},
              Case{"<M>x<b>6</b>y<c>5</c>z<d>1</d></M>", "<M>x<a>5</a>y<b>6</b>z<d>1</d></M>"},
              Case{"<M>w<a>5</a>x<b>5</b>y<c>5</c>z<d>1</d></M>", "<M>w<a>5</a>x<b>5</b>y<c>5</c>z<d>1</d></M>"},
          }) {
