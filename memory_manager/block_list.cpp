@@ -4,11 +4,6 @@
 
 namespace vyr::dmem {
 
-namespace {
-constexpr std::size_t shortSearch = 16;
-constexpr std::size_t farthestNeighbour = 100;
-}
-
 std::optional<std::size_t> BlockList::removeOlder(const void* address)
 {
     const std::optional<std::size_t> position = find(address);
@@ -25,38 +20,32 @@ std::optional<std::size_t> BlockList::removeOlder(const void* address)
     return size;
 }
 
+// Looks near the end, and near the last one: open types that were decoded late give up their encodings list by list, each in
+// about the order in which they came. The few that are far away may take some steps for each block of the list, all together.
 std::optional<std::size_t> BlockList::find(const void* address)
 {
+    constexpr std::size_t near = 16, stepsForEach = 32;
     if (!index_) {
         const std::size_t size = blocks_.size();
-        const std::size_t older = size > shortSearch ? size - shortSearch : 0;
-        if (const auto position = search(address, older, size)) return position;
-        if (older == 0) return std::nullopt;
-        if (const auto position = searchNeighbours(address)) return position;
+        std::size_t distance = 0;
+        for (; distance < size && (distance < near || steps_++ < stepsForEach * size); ++distance) {
+            for (const std::size_t position : {size - 1 - distance, lastRemoved_ - distance, lastRemoved_ + distance})
+                if (position < size && blocks_[position].address == address) return position; // differences may wrap
+        }
+        if (distance == size) return std::nullopt;
         index_.reset(new (std::nothrow) Index);
         indexed_ = 0;
     }
     updateIndex();
-    if (!index_) return search(address, 0, blocks_.size());
+    if (!index_) return search(address);
     const auto found = index_->find(address);
     return found == index_->end() ? std::nullopt : std::optional{found->second};
 }
 
-std::optional<std::size_t> BlockList::search(const void* address, std::size_t first, std::size_t end)
+std::optional<std::size_t> BlockList::search(const void* address)
 {
-    while (end-- > first) {
+    for (std::size_t end = blocks_.size(); end-- > 0;) {
         if (blocks_[end].address == address) return end;
-    }
-    return std::nullopt;
-}
-
-// Open types that were decoded late give up their encodings in about the order in which they came.
-std::optional<std::size_t> BlockList::searchNeighbours(const void* address)
-{
-    for (std::size_t distance = 0; distance <= farthestNeighbour; ++distance) {
-        const std::size_t after = lastRemoved_ + distance, before = lastRemoved_ - distance; // which may wrap
-        if (after < blocks_.size() && blocks_[after].address == address) return after;
-        if (before < blocks_.size() && blocks_[before].address == address) return before;
     }
     return std::nullopt;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -14,10 +15,13 @@ namespace vyr::dmem {
 class BlockList
 {
 public:
-    struct Block
+    // Packed: small blocks take little more themselves.
+    struct [[gnu::packed, gnu::aligned(4)]] Block
     {
+        Block(void* address, std::size_t size) : address{address}, size{static_cast<std::uint32_t>(size)} {}
+
         void* address;
-        std::size_t size;
+        std::uint32_t size; // of large ones the lowest bits: it counts against limits below 2^32 only
     };
 
     bool empty() const { return blocks_.empty(); }
@@ -55,7 +59,7 @@ public:
     void clear()
     {
         blocks_.clear();
-        lastRemoved_ = 0;
+        lastRemoved_ = steps_ = 0;
         if (index_) dropIndex();
     }
 
@@ -64,17 +68,17 @@ private:
 
     std::optional<std::size_t> removeOlder(const void* address);
     std::optional<std::size_t> find(const void* address);
-    std::optional<std::size_t> search(const void* address, std::size_t first, std::size_t end);
-    std::optional<std::size_t> searchNeighbours(const void* address);
+    std::optional<std::size_t> search(const void* address);
     void updateIndex();
     [[gnu::cold]] void dropIndex();
     void note(std::size_t position);
 
     Growing<Block> blocks_;
     std::size_t lastRemoved_ = 0; // the position of the block that was removed last, other than from the end
+    std::size_t steps_ = 0;       // that searches for far blocks have taken
 
-    // The position of each block; built when one is not found near the end or near the last one. Without it, an input that
-    // makes thousands of blocks be freed in an unlucky order would take quadratic time.
+    // The position of each block; built when they take too many. Without it, an input that makes thousands of blocks be
+    // freed in an unlucky order would take quadratic time. It takes more memory than small blocks do.
     std::unique_ptr<Index> index_;
     std::size_t indexed_ = 0; // the blocks from here on were added after the last search, and are not in the index yet
 };
