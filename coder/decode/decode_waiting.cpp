@@ -138,13 +138,13 @@ void decodeWaiting(VyrGlobal& world, const WaitingOpenType& openType)
 {
     if (staysEncoded(world, openType)) return;
     Paths& paths = notesOf(world).paths;
-    VyrFrame way = paths.open(openType.path, world.walkTable->types[openType.type]);
+    VyrFrame way = paths.open(openType.path(), world.walkTable->types[openType.type]);
     const Restore frames{world.frames, &way};
     const int pdu = contentsOf(world, openType);
     if (pdu == 0) return;
     way.kind = VYR_FRAME_PDU;
     way.number = pdu;
-    paths.continueFrom(openType.path);
+    paths.continueFrom(openType.path());
     if (openType.isUncheckable) raise(world, Row::xmlTagExpected);
 
     VyrWorldBlock& block = *world.block;
@@ -166,8 +166,10 @@ void vyrDecodeRestOfOpenType(VyrGlobal* world)
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
     // The contents may hold waiting open types themselves, which come after all others.
-    while (const std::optional<WaitingOpenType> openType = notes->scopes.takeReady())
-        if (openType->place.block) decodeWaiting(*world, *openType);
+    while (notes->scopes.anyReady()) {
+        const WaitingOpenType openType = notes->scopes.takeReady();
+        if (openType.place.block) decodeWaiting(*world, openType);
+    }
 }
 
 void vyrFreeEncodedTypesList(VyrGlobal* world, std::uint8_t freeEncodings)

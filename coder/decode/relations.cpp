@@ -64,25 +64,25 @@ bool hasToWait(const VyrGlobal& world, const Selector& selector, const void* blo
 WaitingOpenType describe(const VyrGlobal& world, const VyrTypeEntry& type, const Place& place, const Selector& selector)
 {
     const VyrControlTable& table = *world.walkTable;
-    return {
-        .place = place,
-        .key = selector.key,
-        .scope = selector.scope,
-        .field = selector.field,
+    const OpenTypeContext context{
+        .depth = world.block->seqSetDepth,
         .type = static_cast<std::uint16_t>(&type - table.types),
         .constraint = static_cast<std::uint16_t>(selector.constraint - table.constraints),
-        .isKeyBehind = selector.isKeyBehind,
+        .field = selector.field,
+        .rules = static_cast<std::uint8_t>(world.encRules),
         .inStoredEncoding = (world.block->state & VYR_STATE_STORED_ENCODING) != 0,
         .hadErrorHook = world.errorHookObject != nullptr,
-        .rules = static_cast<std::uint8_t>(world.encRules),
-        .depth = world.block->seqSetDepth,
+        .isKeyBehind = selector.isKeyBehind,
     };
+    return {context, place, selector.isKeyBehind ? unknownKey(selector.scope) : selector.key};
 }
 
 void wait(VyrGlobal& world, WaitingOpenType& openType)
 {
     WorldNotes& notes = notesOf(world);
-    openType.path = notes.paths.keep(world);
+    const Paths::Path path = notes.paths.keep(world);
+    openType.around = path.around;
+    openType.element = path.element;
     notes.scopes.wait(openType, kindOf(world.walkTable->constraints[openType.constraint]) == ConstraintKind::relation);
 }
 
@@ -98,7 +98,7 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
     WorldNotes* const notes = followsRelations(world) ? findNotes(world) : nullptr;
     if (!notes || !notes->scopes.anyOpen()) return;
     const auto field = static_cast<std::uint16_t>(component.field - world.walkTable->fields);
-    notes->references.add(notes->scopes.elementNumber(world), field, {});
+    notes->references.add(notes->scopes.elementNumber(world), field, absentKey);
 }
 
 int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text, bool isEmpty)

@@ -21,7 +21,7 @@ void forget(Container& container, std::size_t size)
 void WorldNotes::forgetRelations()
 {
     forget(references, references.room());
-    forget(scopes, scopes.openTypes().size());
+    forget(scopes, scopes.openTypes().size() + scopes.openTypes().contexts());
     forget(paths, paths.size());
 }
 
@@ -54,7 +54,7 @@ NotesSince::NotesSince(const VyrGlobal& world) : world_{world}
     WorldNotes* const notes = findNotes(world);
     if (!notes) return;
     references_ = notes->references.size();
-    openTypes_ = notes->scopes.openTypes().size();
+    openTypes_ = notes->scopes.mark();
     elements_ = notes->paths.elements();
     encodings_ = notes->keptEncodings.size();
     digitEncodings_ = notes->digitEncodings.size();
@@ -67,7 +67,7 @@ void NotesSince::change(Change change) const
     if (!notes) return;
     for (std::size_t i = references_; i < notes->references.size(); ++i) change(notes->references[i]);
     WaitingOpenTypes& openTypes = notes->scopes.openTypes();
-    for (std::size_t i = openTypes_; i < openTypes.size(); ++i) {
+    for (std::size_t i = openTypes_.count; i < openTypes.size(); ++i) {
         change(openTypes[i].place);
         change(openTypes[i].key);
     }
@@ -88,7 +88,7 @@ void NotesSince::forget() const
     notes->references.shorten(references_);
     notes->keptEncodings.resize(encodings_);
     notes->digitEncodings.resize(digitEncodings_);
-    if (notes->scopes.openTypes().size() == openTypes_) return;
+    if (notes->scopes.openTypes().size() == openTypes_.count) return;
     notes->paths.shorten(elements_);
     notes->scopes.shorten(openTypes_);
 }

@@ -1,5 +1,6 @@
 #include "core/notes/paths.hpp"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -36,23 +37,31 @@ Paths::Path Paths::keep(const VyrGlobal& world)
         now_.push_back(frame);
     }
 
+    const auto innermost = std::ranges::find_if(now_, [](const VyrFrame* frame) { return isElement(*frame); });
+    if (innermost != now_.end() && start_.element & inFirst) { // it has another list in it now
+        elements_.push_back({start_.element & ~inFirst, 1});
+        start_.element = static_cast<std::uint32_t>(elements_.size() - 1);
+    }
+
     last_.resize(now_.size());
     Path path = start_;
-    for (std::size_t depth = 0; depth < now_.size(); ++depth) {
-        const VyrFrame& frame = *now_[now_.size() - 1 - depth];
-        path = last_[depth] = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind}, last_[depth]);
+    for (auto next = now_.end(); next-- != now_.begin();) {
+        const VyrFrame& frame = **next;
+        Path& last = last_[static_cast<std::size_t>(now_.end() - next) - 1];
+        path = last = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind}, next == innermost, last);
     }
     return path;
 }
 
 // last: where the path before this one was at that depth.
-inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const Path& last)
+inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, bool isInnermost, const Path& last)
 {
     Path inner{last.around, path.element};
     // The number of an element is no part of the key, so it may change.
     if (!last.around || !Equal{}(*last.around, frame)) [[unlikely]]
         inner.around = const_cast<VyrFrame*>(&*frames_.insert(frame).first);
     if (!isElement(frame)) return inner;
+    if (isInnermost && frame.number == 1) return {inner.around, path.element | inFirst};
 
     const Element element{path.element, frame.number};
     const bool isLast = last.element < elements_.size() && elements_[last.element] == element;
@@ -66,8 +75,13 @@ VyrFrame Paths::open(const Path& path, const VyrTypeEntry& type)
     std::uint32_t element = path.element;
     for (VyrFrame* frame = path.around; element != none; frame = frame->parent) {
         if (!isElement(*frame)) continue;
-        frame->number = elements_[element].number;
-        element = elements_[element].around;
+        if (element & inFirst) {
+            frame->number = 1;
+            element &= ~inFirst;
+        } else {
+            frame->number = elements_[element].number;
+            element = elements_[element].around;
+        }
     }
     return {path.around, nullptr, &type, 0, VYR_FRAME_FIELD};
 }

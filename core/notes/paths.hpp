@@ -7,6 +7,7 @@
 //
 // A long list has as many paths as elements, which differ in nothing but numbers. So frames are kept once for all paths, and
 // the numbers of the elements on a path apart: memory grows with the table's types and with 8 octets for each element.
+// Many lists have a single one, so the first element of the innermost list on a path takes none.
 #pragma once
 
 #include <cstddef>
@@ -25,7 +26,7 @@ public:
     struct [[gnu::packed, gnu::aligned(4)]] Path
     {
         VyrFrame* around = nullptr;   // the value
-        std::uint32_t element = none; // the innermost one on the path
+        std::uint32_t element = none; // the innermost one on the path; with inFirst: the one around that, a first one
     };
 
     // Saves the frames around that of the innermost value, including those of the calls around a nested one. Valid until
@@ -46,7 +47,8 @@ public:
     void shorten(std::size_t elements);
 
 private:
-    static constexpr std::uint32_t none = UINT32_MAX;
+    static constexpr std::uint32_t inFirst = 1u << 31;
+    static constexpr std::uint32_t none = inFirst - 1;
 
     struct Element
     {
@@ -63,7 +65,7 @@ private:
         bool operator()(const VyrFrame& a, const VyrFrame& b) const;
     };
 
-    Path inside(const Path& path, const VyrFrame& frame, const Path& last);
+    Path inside(const Path& path, const VyrFrame& frame, bool isInnermost, const Path& last);
 
     std::unordered_set<VyrFrame, Hash, Equal> frames_; // all but the numbers of elements
     std::deque<Element> elements_;

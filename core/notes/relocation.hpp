@@ -24,6 +24,14 @@ struct [[gnu::packed, gnu::aligned(4)]] Place
     std::uint32_t offset;
 };
 
+// See Scopes::mark.
+struct OpenTypesMark
+{
+    std::uint32_t count = 0;
+    std::uint32_t contexts = 0;
+    std::uint32_t lastReady = UINT32_MAX;
+};
+
 // A mark: its methods act on the notes made after its construction.
 class NotesSince
 {
@@ -42,7 +50,7 @@ private:
 
     const VyrGlobal& world_;
     std::size_t references_ = 0;
-    std::size_t openTypes_ = 0;
+    OpenTypesMark openTypes_;
     std::size_t elements_ = 0;
     std::size_t encodings_ = 0;
     std::size_t digitEncodings_ = 0;

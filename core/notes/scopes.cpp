@@ -8,6 +8,52 @@ bool isScope(const VyrTypeEntry* type) { return !type || (type->flags & VYR_TYPE
 
 } // namespace
 
+// ---- Notes of open types ----
+
+// Where components take turns, each has a context of its own. They are few.
+[[gnu::noinline]] std::uint32_t WaitingOpenTypes::numberOf(const OpenTypeContext& context)
+{
+    constexpr std::size_t mostCompared = 16;
+    const std::size_t count = contexts_.size();
+    for (std::size_t i = count; i-- > 0 && count - i <= mostCompared;)
+        if (contexts_[i] == context) return static_cast<std::uint32_t>(i);
+    contexts_.push_back(context);
+    return static_cast<std::uint32_t>(count);
+}
+
+inline void WaitingOpenTypes::add(const WaitingOpenType& openType, std::uint32_t next)
+{
+    const bool isAsBefore = !contexts_.empty() && contexts_.back() == openType;
+    const std::uint32_t context = isAsBefore ? static_cast<std::uint32_t>(contexts_.size() - 1) : numberOf(openType);
+    notes_.push_back({openType.place, openType.key, openType.element, context, next});
+}
+
+inline WaitingOpenType WaitingOpenTypes::take(std::uint32_t& number)
+{
+    Note& note = (*this)[number];
+    const WaitingOpenType openType{contextOf(note), note.place, note.key, note.element};
+    number = note.next;
+    note.context = none;
+    for (; !notes_.empty() && notes_.front().context == none; ++taken_) notes_.pop_front();
+    while (!notes_.empty() && notes_.back().context == none) notes_.pop_back();
+    return openType;
+}
+
+void WaitingOpenTypes::shorten(std::size_t size, std::size_t contexts)
+{
+    notes_.resize(size - taken_);
+    contexts_.resize(contexts);
+}
+
+void WaitingOpenTypes::clear()
+{
+    notes_.clear();
+    contexts_.clear();
+    taken_ = 0;
+}
+
+// ---- Scopes ----
+
 void Scopes::begin(VyrGlobal& world, const VyrTypeEntry* type)
 {
     if (isElement(type)) {
@@ -61,9 +107,9 @@ std::uint32_t Scopes::elementNumber(std::size_t levels) const
 [[gnu::noinline]] void Scopes::findKeys(const References& references, std::uint32_t scope, std::uint32_t lastBefore)
 {
     for (std::uint32_t i = open_.back().waiting.first; i != none && i != lastBefore; i = openTypes_[i].next) {
-        WaitingOpenType& openType = openTypes_[i];
-        if (!openType.isKeyBehind || openType.scope != scope) continue;
-        const std::uint32_t found = references.find(scope, openType.field);
+        WaitingOpenTypes::Note& openType = openTypes_[i];
+        if (openType.key.block || openType.key.offset != scope) continue;
+        const std::uint32_t found = references.find(scope, openTypes_.contextOf(openType).field);
         if (found != References::none) openType.key = references[found];
     }
 }
@@ -71,19 +117,16 @@ std::uint32_t Scopes::elementNumber(std::size_t levels) const
 void Scopes::wait(const WaitingOpenType& openType, bool inScope)
 {
     const auto number = static_cast<std::uint32_t>(openTypes_.size());
-    WaitingOpenType& added = openTypes_.add(openType);
-    added.next = none;
+    openTypes_.add(openType, inScope ? open_.back().waiting.first : none);
     if (!inScope) return makeReady({number, number});
 
     List& waiting = open_.back().waiting;
-    added.next = waiting.first;
     waiting.first = number;
     if (waiting.last == none) waiting.last = number;
 }
 
 void Scopes::makeReady(const List& list)
 {
-    openTypes_[list.last].ready = ready_.last;
     if (ready_.first == none)
         ready_.first = list.first;
     else
@@ -91,31 +134,31 @@ void Scopes::makeReady(const List& list)
     ready_.last = list.last;
 }
 
-std::optional<WaitingOpenType> Scopes::takeReady()
+WaitingOpenType Scopes::takeReady()
 {
-    const std::uint32_t number = ready_.first;
-    if (number == none) return std::nullopt;
-    std::optional<WaitingOpenType> openType{openTypes_[number]};
-    ready_.first = openType->next;
+    const WaitingOpenType openType = openTypes_.take(ready_.first);
     if (ready_.first == none) ready_ = {};
-    openTypes_.drop(number);
     return openType;
 }
 
-void Scopes::shorten(std::size_t count)
+OpenTypesMark Scopes::mark() const
 {
-    const auto isLater = [count](std::uint32_t number) { return number != none && number >= count; };
+    return {static_cast<std::uint32_t>(openTypes_.size()), static_cast<std::uint32_t>(openTypes_.contexts()), ready_.last};
+}
+
+void Scopes::shorten(const OpenTypesMark& mark)
+{
     if (anyOpen()) {
         List& waiting = open_.back().waiting;
-        while (isLater(waiting.first)) waiting.first = openTypes_[waiting.first].next;
+        while (waiting.first != none && waiting.first >= mark.count) waiting.first = openTypes_[waiting.first].next;
         if (waiting.first == none) waiting = {};
     }
-    while (isLater(ready_.last)) ready_.last = openTypes_[ready_.last].ready;
+    ready_.last = mark.lastReady;
     if (ready_.last == none)
         ready_ = {};
     else
         openTypes_[ready_.last].next = none;
-    openTypes_.shorten(count);
+    openTypes_.shorten(mark.count, mark.contexts);
 }
 
 void Scopes::clear()

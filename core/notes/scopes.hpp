@@ -10,7 +10,6 @@
 
 #include <cstdint>
 #include <deque>
-#include <optional>
 #include <vector>
 
 #include "core/notes/references.hpp"
@@ -18,41 +17,48 @@
 
 namespace vyr {
 
-// By number, in the order in which they were met. Not in a vector, which has two copies of them as it grows.
+// By number, in the order in which they were met. A message may have one of them in two octets, so each octet of a note counts:
+// what open types have in common is kept once, and a vector would have two copies of the notes as it grows.
 class WaitingOpenTypes
 {
 public:
-    std::size_t size() const { return dropped_ + kept_.size(); }
-    WaitingOpenType& operator[](std::size_t number) { return kept_[number - dropped_]; }
+    static constexpr std::uint32_t none = UINT32_MAX;
 
-    WaitingOpenType& add(const WaitingOpenType& openType) { return kept_.emplace_back(openType); }
-    void shorten(std::size_t size) { kept_.resize(size - dropped_); }
+    struct [[gnu::packed, gnu::aligned(4)]] Note
+    {
+        Place place;
+        Place key;
+        std::uint32_t element;
+        std::uint32_t context; // none: the open type needs no note any more
+        std::uint32_t next;    // in the order of decoding
+    };
 
-    // For one that needs no note any more. Its memory is freed once no earlier or no later one is left; numbers of later ones
-    // are given again.
-    void drop(std::size_t number)
-    {
-        (*this)[number].isDropped = true;
-        for (; !kept_.empty() && kept_.front().isDropped; ++dropped_) kept_.pop_front();
-        while (!kept_.empty() && kept_.back().isDropped) kept_.pop_back();
-    }
-    std::size_t dropped() const { return dropped_; } // the number of the first one that is left
-    void clear()
-    {
-        kept_.clear();
-        dropped_ = 0;
-    }
+    std::size_t size() const { return taken_ + notes_.size(); }
+    Note& operator[](std::size_t number) { return notes_[number - taken_]; }
+    const OpenTypeContext& contextOf(const Note& note) const { return contexts_[note.context]; }
+
+    void add(const WaitingOpenType& openType, std::uint32_t next);
+
+    // Changes number to that of the next one. The memory of a note is freed once no earlier or no later one is left; numbers of
+    // later ones are given again.
+    WaitingOpenType take(std::uint32_t& number);
+    std::size_t taken() const { return taken_; } // the number of the first one that is left
+
+    std::size_t contexts() const { return contexts_.size(); }
+    void shorten(std::size_t size, std::size_t contexts);
+    void clear();
 
 private:
-    std::deque<WaitingOpenType> kept_;
-    std::size_t dropped_ = 0;
+    std::uint32_t numberOf(const OpenTypeContext& context);
+
+    std::deque<Note> notes_;
+    std::vector<OpenTypeContext> contexts_;
+    std::size_t taken_ = 0;
 };
 
 class Scopes
 {
 public:
-    static constexpr std::uint32_t none = UINT32_MAX;
-
     // type: of the SET, SEQUENCE or CHOICE that begins or ends; nullptr: a scope without components.
     void begin(VyrGlobal& world, const VyrTypeEntry* type);
     void end(VyrGlobal& world, const VyrTypeEntry* type, References& references);
@@ -70,12 +76,18 @@ public:
     // The open type becomes ready when the innermost scope ends, or at once if inScope is false.
     void wait(const WaitingOpenType& openType, bool inScope);
 
-    std::optional<WaitingOpenType> takeReady(); // the next one to decode
+    bool anyReady() const { return ready_.first != none; }
+    WaitingOpenType takeReady(); // the next one to decode
     WaitingOpenTypes& openTypes() { return openTypes_; }
-    void shorten(std::size_t count); // forgets the later open types; no scope that began after them is still open
     void clear();
 
+    // Forgets the open types that were met after the mark. No scope that began after it is still open.
+    OpenTypesMark mark() const;
+    void shorten(const OpenTypesMark& mark);
+
 private:
+    static constexpr std::uint32_t none = WaitingOpenTypes::none;
+
     struct List
     {
         std::uint32_t first = none;

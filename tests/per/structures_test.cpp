@@ -374,7 +374,14 @@ TEST(PerOpenTypes, holdACompleteEncoding)
 
 // ---- Hostile input ----
 
-// With two octets each, notes take far more than the value. Just beyond a power of two, arrays that double are at their
+template <class Content>
+struct BeforeKey
+{
+    Content content;
+    int32_t key;
+};
+
+// With two octets each, notes may take more than the value. Just beyond a power of two, arrays that double are at their
 // largest.
 TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
 {
@@ -383,46 +390,56 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
         int32_t key;
         std::uint16_t type;
     } number{1, 0};
-    struct Item
+    using Open = VyrOpenTypeValue;
+    struct Pair
     {
-        VyrOpenTypeValue content;
-        int32_t key;
+        Open a, b;
     };
     TableBuilder t;
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
-    const Type octet = t.integer().range(0, 255).as<int32_t>();
+    const Type octet = t.integer().range(0, 255).as<int32_t>(), one = t.integer().range(1, 1);
     number.type = static_cast<std::uint16_t>(t.requirePdu(octet));
     const Type entries = t.objectClass<Entry>("ENTRY").fields(
         {t.field("key", t.integer(), &Entry::key).with(VYR_FIELD_UNIQUE), t.field("Type", t.typeField(), &Entry::type)});
-    const Type item = t.sequence<Item>("Item");
-    const Constraint selected = selectedBy(t.objectSet(entries, {&number}), "Type", {{item, "key", "key"}});
-    item.fields({t.field("content", t.openType().constrained(selected), &Item::content),
-                 t.field("key", t.integer().range(1, 1), &Item::key)});
-    struct Content
-    {
-        VyrOpenTypeValue content;
+    const ObjectSet numbers = t.objectSet(entries, {&number});
+
+    // SEQUENCE { content, key }, where the key selects what the open types in the content hold.
+    const auto beforeKey = [&]<class Content>(const char* name, auto contentOf, const Content*) {
+        const Type whole = t.sequence<BeforeKey<Content>>(name);
+        const Type open = t.openType().constrained(selectedBy(numbers, "Type", {{whole, "key", "key"}}));
+        return whole.fields(
+            {t.field("content", contentOf(open), &BeforeKey<Content>::content), t.field("key", one, &BeforeKey<Content>::key)});
     };
-    struct Message
-    {
-        Counted<Content> list;
-        int32_t key;
+    const auto itself = [](const Type& open) { return open; };
+    const auto single = [&](const Type& open) { return t.sequenceOf(open).size(1).as<Counted<Open>>(); };
+    const auto pair = [&](const Type& open) {
+        return t.sequence<Pair>("Pair", {t.field("a", open, &Pair::a), t.field("b", open, &Pair::b)});
     };
-    const Type content = t.sequence<Content>("Content"), message = t.sequence<Message>("Message");
-    const Constraint selectedOutside = selectedBy(t.objectSet(entries, {&number}), "Type", {{message, "key", "key"}});
-    content.fields({t.field("content", t.openType().constrained(selectedOutside), &Content::content)});
-    message.fields(
-        {t.field("list", t.sequenceOf(content), &Message::list), t.field("key", t.integer().range(1, 1), &Message::key)});
-    const int pdus[] = {t.requirePdu(message), t.requirePdu(t.sequenceOf(item).as<Counted<Item>>()),
-                        t.requirePdu(t.sequenceOf(t.openType().constrained(holds(octet))).as<Counted<VyrOpenTypeValue>>())};
+    const auto listOf = [&](auto element) { return [&t, element](const Type& open) { return t.sequenceOf(element(open)); }; };
+    const Type item = beforeKey("Item", itself, static_cast<Open*>(nullptr));
+    const Type singleItem = beforeKey("SingleItem", single, static_cast<Counted<Open>*>(nullptr));
+    const auto lists = [&](const Type& open) { return t.sequenceOf(single(open)).size(256); };
+    const Type listsItem = beforeKey("ListsItem", lists, static_cast<Counted<Counted<Open>>*>(nullptr));
+    const std::pair<const char*, int> cases[] = {
+        {"list", t.requirePdu(beforeKey("List", listOf(itself), static_cast<Counted<Open>*>(nullptr)))},
+        {"a list each", t.requirePdu(beforeKey("Lists", listOf(single), static_cast<Counted<Counted<Open>>*>(nullptr)))},
+        {"pairs", t.requirePdu(beforeKey("Pairs", listOf(pair), static_cast<Counted<Pair>*>(nullptr)))},
+        {"a key each", t.requirePdu(t.sequenceOf(item).as<Counted<BeforeKey<Open>>>())},
+        {"a list and a key each", t.requirePdu(t.sequenceOf(singleItem).as<Counted<BeforeKey<Counted<Open>>>>())},
+        {"a key for 256 lists", t.requirePdu(t.sequenceOf(listsItem).as<Counted<BeforeKey<Counted<Counted<Open>>>>>())},
+        {"fixed type", t.requirePdu(t.sequenceOf(t.openType().constrained(holds(octet))).as<Counted<Open>>())},
+    };
     Octets elements = hex("01 05");
     for (int doublings = 16; doublings > 0; --doublings) elements = elements + elements;
-    const Octets input = hex("C4") + elements + hex("01 01 05");
-    for (const int pdu : pdus) {
+    for (const auto& [what, pdu] : cases) {
+        const bool arePairs = pdu == cases[2].second, areLists = pdu == cases[5].second;
+        const Octets input =
+            hex(areLists ? "81 00" : "C4") + elements + (arePairs ? elements : Octets{}) + hex("01 01 05 01 05");
         for (const std::uint32_t flags : {AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | DONT_FREE_ENCODED}) {
             PerWorld world{t, flags};
             const HeapUse heap{world};
             EXPECT_TRUE(world.decode<Counted<char>>(VYR_PER_UNALIGNED, input, pdu)) << world.message();
-            EXPECT_LT(heap.most(), (1 << 20) + 100 * input.size()) << pdu << " " << flags;
+            EXPECT_LT(heap.most(), 100 * input.size()) << what << " " << flags;
         }
     }
 }

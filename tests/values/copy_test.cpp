@@ -568,7 +568,7 @@ TEST_F(LinkedCopy, NotesFollowWhatHasMoved)
             notes.references.add(0, 0, {before.key, 0});
             notes.references.add(0, 1, {before.other, 0});
             notes.keptEncodings.push_back({{before.contained, 0}, 8});
-            notes.scopes.wait({.place = {before.open, 0}}, false);
+            notes.scopes.wait({{}, {before.open, 0}}, false);
             const Restore flags{world.nestedDecFlags, AUTOMATIC_ENCDEC};
             copy(world, type, value, offset, nullptr);
             for (void* const block : attempt)

@@ -40,7 +40,7 @@ void redirectNotes(VyrGlobal& world, const VyrTypeEntry& type, bool isReferenced
     auto& openTypes = notes->scopes.openTypes();
     auto& encodings = notes->keptEncodings;
     const Family family = kindInfo(type).family;
-    const std::size_t first = openTypes.dropped(), end = openTypes.size();
+    const std::size_t first = openTypes.taken(), end = openTypes.size();
     if (isReferenced) redirect(0, references.size(), [&](std::size_t i) -> Place& { return references[i]; });
     for (std::size_t i = first; isReferenced && i < end; ++i)
         if (openTypes[i].key.block == from) openTypes[i].key.block = to;

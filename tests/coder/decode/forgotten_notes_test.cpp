@@ -1,6 +1,8 @@
 // The notes of component relations, taken back to an earlier state as after a failed attempt.
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "core/notes/notes.hpp"
 #include "vyr/world_block.h"
 
@@ -38,7 +40,7 @@ TEST(ForgottenNotes, EarlierOpenTypesGoOnWaiting)
     Scopes scopes;
     References references;
     const auto wait = [&](bool inScope) {
-        scopes.wait({.depth = static_cast<std::uint32_t>(scopes.openTypes().size())}, inScope);
+        scopes.wait({{.depth = static_cast<std::uint32_t>(scopes.openTypes().size())}}, inScope);
     };
     const auto waitInAndBesideTheScope = [&] {
         wait(true);
@@ -46,18 +48,38 @@ TEST(ForgottenNotes, EarlierOpenTypesGoOnWaiting)
     };
     scopes.begin(world, nullptr);
     waitInAndBesideTheScope();
+    const OpenTypesMark mark = scopes.mark();
 
     waitInAndBesideTheScope();
     scopes.begin(world, nullptr);
     waitInAndBesideTheScope();
     scopes.end(world, nullptr, references);
-    scopes.shorten(2);
+    scopes.shorten(mark);
 
     wait(true);
     scopes.end(world, nullptr, references);
     std::vector<std::uint32_t> order;
-    while (const auto openType = scopes.takeReady()) order.push_back(openType->depth);
+    while (scopes.anyReady()) order.push_back(scopes.takeReady().depth);
     EXPECT_THAT(order, testing::ElementsAre(1, 2, 0));
+}
+
+// What they have in common is kept once.
+TEST(WaitingOpenTypes, ComeBackAsTheyWere)
+{
+    Scopes scopes;
+    const auto openType = [](std::uint32_t number) {
+        const OpenTypeContext context{.text = {number % 3, 1}, .type = static_cast<std::uint16_t>(number % 2)};
+        return WaitingOpenType{context, {nullptr, number}, {nullptr, 2 * number}, 3 * number};
+    };
+    for (std::uint32_t number = 0; number < 60; ++number) scopes.wait(openType(number), false);
+    EXPECT_EQ(scopes.openTypes().contexts(), 6u);
+    for (std::uint32_t number = 0; number < 60; ++number) {
+        ASSERT_TRUE(scopes.anyReady());
+        const WaitingOpenType taken = scopes.takeReady(), expected = openType(number);
+        EXPECT_TRUE(static_cast<const OpenTypeContext&>(taken) == expected) << number;
+        EXPECT_EQ(std::tuple(taken.place.offset, taken.key.offset, taken.element), std::tuple(number, 2 * number, 3 * number));
+    }
+    EXPECT_FALSE(scopes.anyReady());
 }
 
 // Elements of a list share their frames, and so do the lists that were found in what the elements hold.
@@ -81,14 +103,14 @@ TEST(SavedPaths, ComeBackWithTheNumbersOfTheirElements)
         contents.kind = VYR_FRAME_PDU;
         VyrFrame innerList{&contents, nullptr, nullptr, 0, VYR_FRAME_ELEMENT}, innerElement{&innerList};
         world.frames = &innerElement;
-        for (innerList.number = 7; innerList.number <= 8; ++innerList.number) inner.push_back(paths.keep(world));
+        for (innerList.number = 1; innerList.number <= 2; ++innerList.number) inner.push_back(paths.keep(world));
     }
     std::vector<std::pair<int, int>> numbers;
     for (const Paths::Path& path : inner) {
         const VyrFrame* const innerList = paths.open(path, type).parent;
         numbers.emplace_back(innerList->parent->parent->number, innerList->number);
     }
-    const std::vector<std::pair<int, int>> expected{{1, 7}, {1, 8}, {2, 7}, {2, 8}, {3, 7}, {3, 8}};
+    const std::vector<std::pair<int, int>> expected{{1, 1}, {1, 2}, {2, 1}, {2, 2}, {3, 1}, {3, 2}};
     EXPECT_EQ(numbers, expected);
 }
 
