@@ -196,41 +196,4 @@ std::string_view Scanner::takeRun(Class belongs)
 std::string_view Scanner::run() { return takeRun(plainOctets); }
 std::string_view Scanner::word() { return isSpace() ? utf8() : takeRun(wordOctets); }
 
-// ---- Looks at what comes ----
-
-std::optional<std::string_view> Scanner::shortText(std::size_t most, bool isWord)
-{
-    if (isEndTag() || isNothing()) return std::string_view{};
-    if (!isCharacter() || isSpace()) return std::nullopt;
-    if (isInWindow()) return textUpToEnd(1, most, isWord);
-    const std::string_view first = utf8();
-    const Source& source = reader_.source;
-    const bool wasReference = !std::string_view{source.begin, source.at}.ends_with(first);
-    if (wasReference || source.holdsBracket()) return std::nullopt;
-    return textUpToEnd(first.size(), most, isWord);
-}
-
-std::optional<std::string_view> Scanner::shortContent(std::size_t most) const
-{
-    return tag().isEmpty ? std::string_view{} : textUpToEnd(0, most, false);
-}
-
-// begun: the octets of the text that have been read.
-std::optional<std::string_view> Scanner::textUpToEnd(std::size_t begun, std::size_t most, bool isWord) const
-{
-    const Source& source = reader_.source;
-    const char* const start = source.at - begun;
-    const bool knowsMarkup = source.syntax == Syntax::content || source.syntax == Syntax::attributeValue;
-    for (const char* at = source.at; static_cast<std::size_t>(at - start) <= most; ++at) {
-        if (at != source.end && isOf(*at, plainOctet) && *at != ' ') continue;
-        const std::string_view text{start, at}, rest{at, source.end};
-        if (rest.empty()) return source.origin == Source::Origin::text ? std::optional{text} : std::nullopt;
-        if (isOf(rest[0], spaceOctet)) return isWord ? std::optional{text} : std::nullopt;
-        if (knowsMarkup && rest.starts_with("</")) return text;
-        const bool mayEndCdata = rest[0] == ']' && (rest.size() < 3 || rest.starts_with("]]>"));
-        if (knowsMarkup ? rest[0] == '<' || rest[0] == '&' : mayEndCdata) return std::nullopt;
-    }
-    return std::nullopt;
-}
-
 } // namespace vyr::xml

@@ -154,14 +154,6 @@ public:
         return asOctets(isInWindow() ? std::string_view{source.at - 1, source.end} : utf8());
     }
 
-    // A look at a text without reading it: from the pending character to the next white space for a word, else to the end tag
-    // or the end of the input. At an end it is empty. Nothing when it is longer than that or does not lie in the window as it
-    // is.
-    std::optional<std::string_view> shortText(std::size_t most, bool isWord);
-
-    // The same for the content of the element at the pending start tag.
-    std::optional<std::string_view> shortContent(std::size_t most) const;
-
     // The pending character alone. Valid until this is called again, or run or word.
     std::string_view utf8();
 
@@ -337,7 +329,6 @@ private:
     void applyWhiteSpaceMode();
     template <class Class>
     std::string_view takeRun(Class belongs);
-    std::optional<std::string_view> textUpToEnd(std::size_t begun, std::size_t most, bool isWord) const;
 
     // tag.cpp
     void readStartTag();

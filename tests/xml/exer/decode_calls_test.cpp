@@ -385,18 +385,18 @@ TEST_F(ExerDecodeCall, TheBudgetOfAttemptsGrowsWithTheDocument)
     EXPECT_EQ(value->x.count, 30'000u);
 }
 
-// No attempt stands inside another one here, but a million items come from some hundred octets. An identifier that
-// begins with 3 takes an attempt to refuse.
+// No attempt stands inside another one here, but a million items come from some hundred octets. A word in BASE64 that stands
+// for no UTF-8 takes an attempt to refuse.
 TEST_F(ExerDecodeCall, EntitiesBuyNoFailedAttempts)
 {
-    using List = Counted<Either<OctetString, Text>>;
-    const Type word = either<OctetString, Text>(t, t.objectIdentifier(), utf8).useUnion();
+    using List = Counted<Either<Text, Text>>;
+    const Type word = either<Text, Text>(t, utf8.base64(), utf8).useUnion();
     World& w = start(t.sequenceOf(word).list().named("L").as<List>());
     static long blocks;
     vyrSetUserMallocFreeRealloc(
         &w, [](VyrGlobal*, std::size_t size) { return ++blocks, std::malloc(size); },
         [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
-    std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated("3.1 ", 100) + "'>";
+    std::string entities = "<!DOCTYPE L [<!ENTITY e0 '" + repeated("true ", 100) + "'>";
     for (int level = 1; level <= 4; ++level)
         entities += "<!ENTITY e" + std::to_string(level) + " '" + repeated("&e" + std::to_string(level - 1) + ";", 10) + "'>";
 

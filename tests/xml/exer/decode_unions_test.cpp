@@ -40,10 +40,12 @@ protected:
         const Type element = either<T, Text>(t, type.xmlName("n"), utf8.xmlName("n"));
         const Type elements = t.sequenceOf(element.untagged()).named("Elements").as<Counted<Union>>();
         std::string separate, tagged;
+        bool areWords = true;
         for (const auto* list : {&values, &others})
             for (const std::string& word : *list) {
                 separate += word + ' ';
                 tagged += "<n>" + word + "</n>";
+                areWords &= word.find(' ') == word.npos;
             }
         const auto check = [&](const Type& list, const std::string& document) {
             const testing::ScopedTrace trace{line.file, line.number, document};
@@ -54,7 +56,7 @@ protected:
                 EXPECT_EQ(value->elements[i].choice, i < values.size() ? 1 : 2)
                     << (i < values.size() ? values[i] : others[i - values.size()]);
         };
-        check(words, "<Words>" + separate + "</Words>");
+        if (areWords) check(words, "<Words>" + separate + "</Words>");
         check(contents, "<Contents>" + tagged + "</Contents>");
         check(elements, "<Elements>" + tagged + "</Elements>");
     }
@@ -73,7 +75,10 @@ TEST_F(ExerDecodeUnions, TakeNumbers)
     expect<int>(number.range(1, 5), {"1", "5"}, {"0", "6"});
     expect<int>(number.names({{"one", 1}}).text(), {"one", "5", "+5"}, {"two", "05", "5x"});
     expect<OctetString>(number, {"123456789012345678901234567890", "-5"}, {"00", "12345678901234567890x"});
+    expect<OctetString>(number.magnitude(), {"5", "0"}, {"-5"});
     expect<double>(t.real(), {"1", "-1.5E3", "5."}, {"INF", "+1", ".5", "1E05", "1.5x", "1E", "1E999"});
+    expect<float>(t.real(), {std::string(38, '9'), std::string(250, '0') + ".5"},
+                  {std::string(40, '9'), std::string(256, '0')});
     expect<double>(t.real().modifiedEncodings(), {"-INF", "NaN", "+1", ".5", "1E05"}, {"INFO", "."});
     expect<char*>(t.real().decimal(), {"+1.5", ".5"}, {"1E5", "INF"});
 }
@@ -86,13 +91,16 @@ TEST_F(ExerDecodeUnions, TakeIdentifiers)
     expect<int>(t.enumerated({{"one", 1}, {"five", 5}}).useNumber(), {"1", "5"}, {"2", "-1", "05", "one"});
     expect<OctetString>(t.objectIdentifier(), {"1.2.3", "iso.member-body.840", "joint-iso-itu-t(2).5"},
                         {"1", "1.", "1.2,3", "3.1", "x"});
-    expect<OctetString>(t.relativeOid(), {"5", "5.6"}, {"5.", "-"});
+    expect<OctetString>(t.objectIdentifier(), {"0.39", "2.40.0", "0.0.x.5", "1.2.a-B(3)", "&#49;.2"},
+                        {"1.40", ".1", "1..2", "1.2.x", "1.2.x(3", "iso-.3", "iso-1.3", "itu-t.standard", "1.2&lt;"});
+    expect<Varying<std::uint16_t, 3, std::uint16_t>>(t.objectIdentifier(), {"1.2.65535"}, {"1.2.65536", "1.2.3.4"});
+    expect<OctetString>(t.relativeOid(), {"5", "5.6", "x(99)"}, {"5.", "-", "iso"});
 }
 
 TEST_F(ExerDecodeUnions, TakeStrings)
 {
     expect<OctetString>(t.octetString(), {"0aFF"}, {"0a1", "0g", "x"});
-    expect<OctetString>(t.octetString().base64(), {"QUI=", "QUJD"}, {"QUI", "QU-=", "x"});
+    expect<OctetString>(t.octetString().base64(), {"QUI=", "QUJD", "Q!UJD"}, {"QUI", "QU-=", "x", "=QUJ", "Q===", "QUI=!"});
     expect<Counted<std::uint8_t>>(t.bitString().size(1, 4), {"1", "0101"}, {"01010", "2", "012"});
     expect<Text>(t.ia5String().from("ab"), {"a", "abba"}, {"abc", "\xC4\x80"});
     expect<Varying<char, 3>>(t.ia5String().size(0, 3), {"abc", "a&#98;c"}, {"abcd", "a&#98;cd"});
@@ -101,12 +109,65 @@ TEST_F(ExerDecodeUnions, TakeStrings)
     expect<char*>(t.generalizedTime(), {"20240229103000.5Z", "2024022910"}, {"20240229", "2024022924", "2024022910Zx"});
 }
 
+TEST_F(ExerDecodeUnions, TakeContentsWithWhiteSpace)
+{
+    const Type number = t.integer();
+    expect<int>(number, {" 5", "5 ", "&#10;5<!-- -->"}, {"5 5", " ", "5 x", "5<!---->x", "- 5"});
+    expect<int>(number.names({{"a b", 1}}).text({{"a b", "a b"}}), {"a b", " 5 "}, {"a  b", " a b"});
+    expect<double>(t.real(), {" 1.5 "}, {"1 .5"});
+    expect<std::uint8_t>(t.boolean().modifiedEncodings(), {" true "}, {"true x"});
+    expect<OctetString>(t.objectIdentifier(), {" 1.2 "}, {"1. 2"});
+    expect<OctetString>(t.octetString(), {" 0a 0 b "}, {"0a 0"});
+    expect<OctetString>(t.octetString().modifiedEncodings(), {" 0a "}, {"0a 0b"});
+    expect<OctetString>(t.octetString().base64(), {" QU JD ", "QUI= "}, {"QUJ D=", "QUI= x"});
+    expect<Counted<std::uint8_t>>(t.bitString().size(1, 4), {" 01 01 "}, {"01 010", "01 2"});
+    expect<Counted<std::uint8_t>>(t.bitString().names({{"a", 0}, {"b", 1}}).text(), {" a b ", "01"}, {"a c", "a 1"});
+    expect<Text>(t.utf8String().size(0, 3), {"a b", " a "}, {"a  b"});
+    expect<Text>(t.utf8String().size(0, 3).whitespaceCollapse(), {"a  b", "  abc  "}, {"a bc"});
+    expect<VyrTimeStruct>(t.utcTime(), {" 2402291030Z "}, {"2402291030 Z"});
+    expect<Counted<int>>(t.sequenceOf(number).list(), {"1 2 3", " 1 ", "1&#32;2"}, {"x", "1 x", "1 2&lt;"});
+}
+
+// The first alternative must not be passed over for what it can be without elements.
+TEST_F(ExerDecodeUnions, TakeElementsWithoutElements)
+{
+    using Attributed = Pair<int, Text>;
+    const Type number = t.integer(), utf8 = t.utf8String();
+    const auto attributed = [&](const Type& b) {
+        return t.sequence<Attributed>("A", {t.field("a", number.attribute(), &Attributed::a), t.field("b", b, &Attributed::b)});
+    };
+    struct Optional
+    {
+        std::uint8_t present;
+        int number;
+        Counted<int> list;
+    };
+    const Type optional = t.sequence<Optional>("O", {t.field("a", number, &Optional::number).optional(0x80),
+                                                     t.field("l", t.sequenceOf(number).untagged(), &Optional::list)});
+    const Type list = t.sequenceOf(number).as<Counted<int>>();
+    const auto check = [&]<class T>(T, const Type& type, const std::vector<std::string>& first,
+                                    const std::vector<std::string>& second) {
+        const Type either = documents::either<T, Text>(t, type.xmlName("n"), utf8.xmlName("n"));
+        for (const auto* const elements : {&first, &second})
+            for (const std::string& element : *elements) {
+                const auto value = decode<Either<T, Text>>(either, "<E>" + element + "</E>");
+                ASSERT_TRUE(value) << element << world->message();
+                EXPECT_EQ(value->choice, elements == &first ? 1 : 2) << element;
+            }
+    };
+    check(Attributed{}, attributed(utf8.untagged()), {"<n a='5'>x</n>", "<n a='5'/>"}, {"<n>x</n>"});
+    check(Attributed{}, attributed(utf8), {"<n a='5'><b/></n>"}, {"<n/>", "<n>x</n>"});
+    check(Optional{}, optional, {"<n/>", "<n> </n>"}, {"<n>x</n>"});
+    check(Counted<int>{}, list, {"<n/>", "<n> </n>"}, {"<n>5</n>"});
+}
+
 // No element tells the alternatives of a union in a union apart either.
 TEST_F(ExerDecodeUnions, TakeUnions)
 {
     using Inner = Either<int, std::uint8_t>;
     const Type inner = either<int, std::uint8_t>(t, t.integer(), t.boolean().text()).useUnion();
-    expect<Inner>(inner, {"5", "true"}, {"x", "5x"});
+    expect<Inner>(inner, {"5", "true"}, {"x", "5x", "5&lt;"});
+    expect<Either<Inner, double>>(either<Inner, double>(t, inner, t.real()).useUnion(), {"5", "true", "5.5"}, {"x", "5.x"});
 
     // A limit on nesting has to allow for alternatives that don't fit, also for those that need no attempt.
     const Type outer = either<Inner, Text>(t, inner, t.utf8String()).useUnion().named("Outer");
@@ -130,6 +191,7 @@ struct Word
         double real;
         std::uint8_t flag;
         VyrTimeStruct time;
+        OctetString octets;
         Text text;
     };
 };
@@ -146,19 +208,20 @@ TEST_F(ExerDecodeUnions, MayFailOftenInLongLists)
                  t.field("c", t.enumerated({{"one", 1}}).text(), &Word::number), t.field("d", t.real(), &Word::real),
                  t.field("e", t.boolean().text(), &Word::flag), t.field("f", t.generalizedTime(), &Word::time),
                  t.field("g", string.from("a"), &Word::text), t.field("h", string.from("b"), &Word::text),
-                 t.field("i", t.numericString(), &Word::text), t.field("j", t.utf8String(), &Word::text)});
+                 t.field("i", t.numericString(), &Word::text), t.field("j", t.objectIdentifier(), &Word::octets),
+                 t.field("k", t.utf8String(), &Word::text)});
     const Type list = t.sequenceOf(word.useUnion()).list().as<List>();
     const Type first = pair<List, int>(t, list, number).xmlName("o");
     const Type second = pair<List, Text>(t, list, t.utf8String()).xmlName("o");
     const Type ambiguous = either<Outer, Pair<List, Text>>(t, first, second);
-    for (const std::string text : {"x ", "4 ", "- ", "5x "}) {
+    for (const std::string text : {"x ", "4 ", "- ", "5x ", "5&lt; ", "5<!---->x ", "3.1.5 "}) {
         std::string document = "<E><o><a>";
         while (document.size() < 20'000) document += text;
         document += "</a><b>x</b></o></E>";
         const auto value = decode<Either<Outer, Pair<List, Text>>>(ambiguous, document);
         ASSERT_TRUE(value) << world->message();
         EXPECT_EQ(value->choice, 2);
-        EXPECT_EQ(value->y.a.elements[0].choice, text == "4 " ? 4 : 10) << text;
+        EXPECT_EQ(value->y.a.elements[0].choice, text == "4 " ? 4 : 11) << text;
         EXPECT_LT(world->block->budgets.xmlCharged, 100 * document.size()) << text;
     }
 }

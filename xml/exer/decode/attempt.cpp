@@ -55,10 +55,10 @@ Attempt::Silence::Silence(Attempt& attempt)
 {
 }
 
-void Attempt::raiseIfFatal(int code) const
+void raiseIfFatal(const Decoder& decoder, int code)
 {
-    const xml::Scanner& scanner = decoder_.scanner;
-    const std::uint32_t memoryLimit = decoder_.world.block->budgets.memoryLimit;
+    const xml::Scanner& scanner = decoder.scanner;
+    const std::uint32_t memoryLimit = decoder.world.block->budgets.memoryLimit;
     if (code == codeOf(Row::allocationFailed)) scanner.fail(Row::allocationFailed);
     if (code == codeOf(Row::seqSetNesting)) scanner.fail(Row::seqSetNesting);
     if (code == codeOf(Row::outputBufferTooSmall) && memoryLimit != noMemoryLimit)
@@ -75,7 +75,7 @@ void Attempt::recover(int code)
     VyrGlobal& world = decoder_.world;
     world.firstError = world.perFirstError = 0;
     world.errMsg[0] = '\0';
-    raiseIfFatal(code);
+    raiseIfFatal(decoder_, code);
 
     // An exception takes the time of some hundred octets, a violated constraint that of a few.
     const bool hasThrown = code != 0;

@@ -71,7 +71,6 @@ private:
     void remember() const;
     void recover(int code);
     std::uint64_t undo(std::uint64_t cost = 64);
-    void raiseIfFatal(int code) const;
 
     Decoder& decoder_;
     const ValueFrame& whole_;
@@ -88,6 +87,9 @@ private:
     const std::uint64_t elementsRead_;
     const std::uint64_t openTypesRead_;
 };
+
+// Raises again, with a message, what no other candidate could avoid.
+void raiseIfFatal(const Decoder& decoder, int code);
 
 // Inside an attempt: whether the value at the place meets the constraints of its type.
 bool meetsConstraints(Decoder& decoder, const Type& type, const std::uint8_t* place);

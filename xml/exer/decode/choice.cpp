@@ -233,15 +233,26 @@ private:
         if (scanner_.isCharacter() && !scanner_.isSpace()) scanner_.fail(Row::xmlTagExpected);
     }
 
-    std::size_t readUnion()
+    // The first position from the given one on whose alternative may be able to read the text.
+    [[gnu::noinline]] std::uint32_t nextOfUnion(std::uint32_t position) const
     {
-        enterContent(frame_);
         Glance glance{frame_};
-        for (std::uint32_t position = 0; position < alternatives_.size(); ++position) {
+        for (; position < alternatives_.size(); ++position) {
             const std::size_t index = type_.info.alternativeAt(position);
             const Component& alternative = type_.firstComponent[index];
             const bool isLast = position + 1 == alternatives_.size();
-            if (!alternative.isElement || (!isLast && glance.rulesOut(*alternative.type, placeOf(index)))) continue;
+            if (alternative.isElement && (isLast || !glance.rulesOut(*alternative.type, placeOf(index)))) break;
+        }
+        return position;
+    }
+
+    std::size_t readUnion()
+    {
+        enterContent(frame_);
+        for (std::uint32_t position = 0; (position = nextOfUnion(position)) < alternatives_.size(); ++position) {
+            const std::size_t index = type_.info.alternativeAt(position);
+            const Component& alternative = type_.firstComponent[index];
+            const bool isLast = position + 1 == alternatives_.size();
 
             // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
             const auto read = [&] { return readWholeText(index), true; };

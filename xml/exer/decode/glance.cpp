@@ -4,10 +4,12 @@
 #include <charconv>
 
 #include "coder/decode/nesting.hpp"
+#include "core/model/huge_integer.hpp"
 #include "core/table/string_types.hpp"
 #include "core/table/types.hpp"
 #include "values/oid/iri.hpp"
 #include "values/time/clock_time.hpp"
+#include "xml/exer/decode/attempt.hpp"
 #include "xml/exer/decode/text.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/digit_reading.hpp"
@@ -39,28 +41,46 @@ bool areAll(std::string_view text, Belongs belongs)
     return std::ranges::all_of(text, [belongs](char octet) { return belongs(static_cast<std::uint8_t>(octet)); });
 }
 
+std::uint64_t lengthWithoutSpace(std::string_view text)
+{
+    return static_cast<std::uint64_t>(std::ranges::count_if(text, [](char octet) { return !isXmlSpace(octet); }));
+}
+
+// Calls isNone for each word until one is none.
+template <class IsNone>
+bool hasWrongWord(std::string_view text, IsNone&& isNone)
+{
+    while (!(text = trimmed(text)).empty()) {
+        const std::string_view word = text.substr(0, text.find_first_of(xmlSpaces));
+        if (isNone(word)) return true;
+        text.remove_prefix(word.size());
+    }
+    return false;
+}
+
+// An identifier that comes as text. With TEXT it may have white space.
+std::string_view identifierIn(std::string_view text, const Type& type)
+{
+    return type.info.has(VYR_EXER_TEXT) ? text : trimmed(text);
+}
+
 // Between "+" and "z" a reader of BASE64 ignores nothing.
 bool isNoBase64(std::string_view text)
 {
-    std::size_t count = 0;
+    std::size_t digits = 0, pads = 0;
     for (const char octet : text) {
         if (octet < '+' || octet > 'z') continue;
-        if (octet != '=' && base64Value(static_cast<std::uint8_t>(octet)) == noDigit) return true;
-        ++count;
+        const bool isDigit = base64Value(static_cast<std::uint8_t>(octet)) != noDigit;
+        if (isDigit ? pads != 0 : octet != '=') return true;
+        ++(isDigit ? digits : pads);
     }
-    return count % 4 != 0;
+    return pads > 2 || (digits + pads) % 4 != 0 || (pads != 0 && !trimmed(text).ends_with('='));
 }
 
 bool isNoTime(std::string_view text, TimeType type)
 {
     const TimeText time{text, type};
     return time.count < 4 || findFieldFault(time.fields) || (time.decimalMark && time.fraction.empty()) || !time.endsWell(type);
-}
-
-bool isNoIdentifier(std::string_view text, bool isRelative)
-{
-    constexpr std::string_view inArcs = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ-().";
-    return text.find_first_not_of(inArcs) != text.npos || text.ends_with('.') || (!isRelative && text.find('.') == text.npos);
 }
 
 bool isNoTimeStruct(std::string_view text, TimeType type, bool isConstrained)
@@ -71,56 +91,99 @@ bool isNoTimeStruct(std::string_view text, TimeType type, bool isConstrained)
 
 } // namespace
 
-// Looks again for each type: an attempt may have read on in between, and then another block of input is in the window.
-bool Glance::rulesOut(const Type& type, const std::uint8_t* place) const
+bool Glance::rulesOut(const Type& type, const std::uint8_t* place)
 {
-    constexpr std::size_t longest = 64;
-    xml::Scanner& scanner = decoder_.scanner;
+    const xml::Scanner& scanner = decoder_.scanner;
     if (scanner.isCharacter() && !scanner.isSpace() && !mayBeginWith(type, scanner.character())) return true;
-    const auto text = isElement_ ? scanner.shortContent(longest) : scanner.shortText(longest, isWord_);
-    return text && !(text->empty() && type.hasDefaultForEmpty) && rulesOut(*text, type, place);
+    if (!hasLooked_) look();
+    typesLeft_ = 64; // a union may contain itself
+    return text_ && isNone(*text_, type, place);
 }
 
-bool Glance::rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const
+// Reads the text and goes back. It stays unknown if it is long or ill-formed, or has elements in it.
+void Glance::look()
 {
+    constexpr std::size_t longest = 4096;
+    hasLooked_ = true;
+    xml::Scanner& scanner = decoder_.scanner;
+    Scratch& text = decoder_.text;
+    text.clear();
+
+    xml::Bookmark bookmark{scanner};
+    int code;
+    {
+        const Restore<VyrErrorRoutine> errorRoutine{decoder_.world.errorRoutine, failSilently};
+        code = attempt([&] {
+            if (isElement_) decoder_.enter(scanner.tag());
+            for (; scanner.isCharacter() && !(isWord_ && scanner.isSpace()); scanner.next()) {
+                text.append(asOctets(scanner.word().substr(0, longest + 1)));
+                if (text.size() > longest) return;
+            }
+            if (!scanner.isStartTag()) text_ = asText(text.octets());
+        });
+    }
+    if (code != 0) raiseIfFatal(decoder_, code);
+    bookmark.rewind(0);
+}
+
+bool Glance::isNone(std::string_view text, const Type& type, const std::uint8_t* place)
+{
+    if (typesLeft_-- <= 0 || (text.empty() && type.hasDefaultForEmpty)) return false;
     const TypePlan& plan = *type.plan;
+    const std::string_view word = trimmed(text);
     switch (plan.family) {
         case Family::integer:
         case Family::hugeInteger: return isNoNumber(text, type, plan.family == Family::integer && type.info.namesAreText());
         case Family::enumerated: return isNoEnumerator(text, type);
-        case Family::boolean: return isNoBoolean(text, type);
-        case Family::real: return !isRealText(type, text);
-        case Family::null: return !text.empty();
+        case Family::boolean: return !truthOf(type, identifierIn(text, type), true);
+        case Family::real: return !isRealText(type, word);
+        case Family::null: return !word.empty();
         case Family::objectIdentifier:
-        case Family::encodedOid: return isNoIdentifier(text, plan.entry->kind == VYR_KIND_RELATIVE_OID_ENCODED);
-        case Family::timeStruct: return isNoTimeStruct(text, timeTypeOfStruct(type.entry()), !decoder_.has(NOCONSTRAIN));
+        case Family::encodedOid: return !isOidText(decoder_, type, word, place);
+        case Family::timeStruct: return isNoTimeStruct(word, timeTypeOfStruct(type.entry()), !decoder_.has(NOCONSTRAIN));
         case Family::timeText:
         case Family::characterString: return isNoString(text, type, place);
         case Family::bitString: return isNoBitString(text, type, place);
-        case Family::octetString:
-            if (type.info.is(VYR_EXER_BASE64)) return isNoBase64(text);
-            return text.size() % 2 != 0 || isTooLong(text.size() / 2, type, place) ||
-                   !areAll(text, [](std::uint32_t character) { return hexValue(character) != noDigit; });
-        case Family::containing: return !text.empty() && rulesOut(text, *type.firstComponent->type, nullptr);
-        case Family::choice: return isNoneOfUnion(text, type);
+        case Family::octetString: return isNoOctetString(text, type, place);
+        case Family::containing: return !text.empty() && isNone(text, *type.firstComponent->type, nullptr);
         case Family::structure:
-            return type.info.is(VYR_EXER_USE_QNAME) && !text.empty() && checkXmlName(text, Colon::afterPrefix);
+            if (type.info.is(VYR_EXER_USE_QNAME)) return !word.empty() && checkXmlName(word, Colon::afterPrefix);
+            [[fallthrough]];
+        case Family::choice:
+        case Family::setOf:
+        case Family::sequenceOf: return isNoneWithParts(text, type);
         default: return false;
     }
 }
 
-// A union in a union. Those in there are left alone, since one may contain itself.
-bool Glance::isNoneOfUnion(std::string_view text, const Type& type) const
+// Counts as a level of nesting, as if the value had been entered.
+bool Glance::isNoneWithParts(std::string_view text, const Type& type)
 {
-    const auto isRuledOut = [&](const Component& alternative) {
-        return !alternative.isElement || (alternative.type->plan->family != Family::choice &&
-                                          !alternative.type->hasDefaultForEmpty && rulesOut(text, *alternative.type, nullptr));
-    };
     const VyrWorldBlock& block = *decoder_.world.block;
-    const bool isTooDeep = block.seqSetDepth > block.seqSetNestingLimit - 1;
-    if (!type.info.is(VYR_EXER_USE_UNION) || hasAttributes_ || isTooDeep) return false;
-    const NestedStructure nested{decoder_.world}; // counts as if it had been entered
-    return std::ranges::all_of(type.components(), isRuledOut);
+    if (block.seqSetDepth > block.seqSetNestingLimit - 1) return false;
+    const NestedStructure nested{decoder_.world};
+
+    if (type.element && hasWords(type))
+        return hasWrongWord(text, [&](std::string_view item) { return isNone(item, *type.element, nullptr); });
+    if (type.info.is(VYR_EXER_USE_UNION)) {
+        const auto isRuledOut = [&](const Component& alternative) {
+            return !alternative.isElement || isNone(text, *alternative.type, nullptr);
+        };
+        return !hasAttributes_ && std::ranges::all_of(type.components(), isRuledOut);
+    }
+    return type.plan->family == Family::structure ? isNoStructure(text, type)
+                                                  : !isAllXmlSpace(text) && !type.info.is(VYR_EXER_USE_TYPE);
+}
+
+// The text is all that the element has in it.
+bool Glance::isNoStructure(std::string_view text, const Type& type) const
+{
+    if (type.info.contentIndex() != none || type.embeddedIndex != none || type.orderIndex != none) return false;
+    const auto isMissing = [this](const Component& component) {
+        const bool isAttribute = component.type->info.is(VYR_EXER_ATTRIBUTE) && !component.plan->isRemoved;
+        return component.isRequired && component.isNamed && (component.isElement || (isAttribute && !hasAttributes_));
+    };
+    return !isAllXmlSpace(text) || std::ranges::any_of(type.components(), isMissing);
 }
 
 // ---- Numbers and identifiers ----
@@ -129,8 +192,9 @@ bool Glance::isNoneOfUnion(std::string_view text, const Type& type) const
 bool Glance::isNoNumber(std::string_view text, const Type& type, bool isAmongNames) const
 {
     const VyrExerNamedValues* const names = isAmongNames ? type.info.namedValues() : nullptr;
-    if (names && exer::valueNamed(names, text)) return false;
+    if (names && exer::valueNamed(names, identifierIn(text, type))) return false;
 
+    text = trimmed(text);
     const bool isModified = type.info.is(VYR_EXER_MODIFIED_ENCODINGS);
     const bool isNegative = text.starts_with('-');
     if (text.starts_with('+') && !isModified && !names) return true;
@@ -139,34 +203,30 @@ bool Glance::isNoNumber(std::string_view text, const Type& type, bool isAmongNam
     if (!isModified && text[0] == '0' && (isNegative || text.size() > 1)) return true;
 
     const TypePlan& plan = *type.plan;
-    if (plan.family != Family::integer) return false;
+    const bool isZero = text.find_first_not_of('0') == text.npos;
+    if (plan.family == Family::hugeInteger) return isNegative && !isZero && !isSigned(type.entry());
     if (text.size() <= 2u * plan.lengthWidth && (plan.isSigned || !isNegative)) return false; // a short number fits
     std::uint64_t number = 0;
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return true;
-    if (isNegative && !plan.isSigned) return number != 0;
+    if (isNegative && !plan.isSigned) return !isZero;
     const std::uint64_t most = UINT64_MAX >> (64 - std::clamp(8 * plan.lengthWidth, 8, 64)) >> plan.isSigned;
     return number > most + isNegative;
 }
 
 bool Glance::isNoEnumerator(std::string_view text, const Type& type) const
 {
+    const bool isNumber = type.info.is(VYR_EXER_USE_NUMBER);
+    if (isNumber && isNoNumber(text, type, false)) return true;
     if (type.plan->isExtensible) return false;
-    if (!type.info.is(VYR_EXER_USE_NUMBER)) return !exer::valueNamed(type.info.namedValues(), text);
-    if (isNoNumber(text, type, false)) return true;
+    if (!isNumber) return !exer::valueNamed(type.info.namedValues(), identifierIn(text, type));
 
     std::int64_t number = 0;
+    text = trimmed(text);
     text.remove_prefix(text.starts_with('+'));
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return false;
-    const auto isNumber = [number](std::int32_t one) { return number == one || number == static_cast<std::uint32_t>(one); };
+    const auto isIt = [number](std::int32_t one) { return number == one || number == static_cast<std::uint32_t>(one); };
     const EnumTable known = enumTable(*decoder_.world.walkTable, type.entry());
-    return std::ranges::none_of(known.root.values, isNumber) && std::ranges::none_of(known.extension.values, isNumber);
-}
-
-bool Glance::isNoBoolean(std::string_view text, const Type& type) const
-{
-    if (text == "0" || text == "1") return false;
-    const VyrExerNamedValues* const names = type.info.namedValues();
-    return names ? !exer::valueNamed(names, text) : text != "true" && text != "false";
+    return std::ranges::none_of(known.root.values, isIt) && std::ranges::none_of(known.extension.values, isIt);
 }
 
 // ---- Strings ----
@@ -178,27 +238,46 @@ bool Glance::isTooLong(std::uint64_t length, const Type& type, const std::uint8_
 
 bool Glance::isNoBitString(std::string_view text, const Type& type, const std::uint8_t* place) const
 {
-    const bool isDigits = text.empty() || text[0] == '0' || text[0] == '1';
-    if (!isDigits && type.info.namedValues() && type.info.namesAreText())
-        return !exer::valueNamed(type.info.namedValues(), text);
+    const VyrExerNamedValues* const names = type.info.namesAreText() ? type.info.namedValues() : nullptr;
+    const std::string_view digits = trimmed(text);
+    if (names && !digits.starts_with('0') && !digits.starts_with('1'))
+        return hasWrongWord(text, [names](std::string_view word) { return !exer::valueNamed(names, word); });
+    if (!areAll(text, [](std::uint32_t character) { return character == '0' || character == '1' || isXmlSpace(character); }))
+        return true;
     const bool hasNamedBits = type.entry().index != 0;
-    return text.find_first_not_of("01") != text.npos || (!hasNamedBits && isTooLong(text.size(), type, place));
+    return !hasNamedBits && isTooLong(lengthWithoutSpace(text), type, place);
+}
+
+bool Glance::isNoOctetString(std::string_view text, const Type& type, const std::uint8_t* place) const
+{
+    if (type.info.is(VYR_EXER_BASE64)) return isNoBase64(text);
+    const bool isModified = type.info.is(VYR_EXER_MODIFIED_ENCODINGS);
+    const auto mayStand = [isModified](std::uint32_t character) {
+        return hexValue(character) != noDigit || (!isModified && isXmlSpace(character));
+    };
+    const std::uint64_t digits = lengthWithoutSpace(text);
+    return !areAll(isModified ? trimmed(text) : text, mayStand) || digits % 2 != 0 || isTooLong(digits / 2, type, place);
 }
 
 bool Glance::isNoString(std::string_view text, const Type& type, const std::uint8_t* place) const
 {
     const VyrTypeEntry& entry = type.entry();
     if (type.readsStartTag) return false; // ANY-ELEMENT
-    if (isTime(*type.plan)) {
-        const bool isChecked = type.plan->family != Family::timeText && !decoder_.has(NOCONSTRAIN);
-        return text.empty() || isTooLong(text.size(), type, place) || (isChecked && isNoTime(text, timeType(entry.subKind)));
-    }
     if (type.info.is(VYR_EXER_BASE64)) return isNoBase64(text);
 
-    const auto isFirstOctet = [](char octet) { return (octet & 0xC0) != 0x80; };
-    const auto isBeyondLatin1 = [](char octet) { return static_cast<std::uint8_t>(octet) > 0xC3; };
-    if (isTooLong(static_cast<std::uint64_t>(std::ranges::count_if(text, isFirstOctet)), type, place)) return true;
-    if (type.plan->unit == Unit::octet && !holdsUtf8(entry) && std::ranges::any_of(text, isBeyondLatin1)) return true;
+    // Of a character's octets in UTF-8, the first is the highest.
+    const bool isLatin1 = type.plan->unit == Unit::octet && !holdsUtf8(entry);
+    const std::uint32_t highest = isLatin1 ? 0xC3 : type.plan->unit == Unit::character2 ? 0xEF : 0xFF;
+    if (!areAll(text, [highest](std::uint32_t octet) { return octet <= highest; })) return true;
+    if (isTime(*type.plan)) {
+        const std::string_view word = trimmed(text);
+        const bool isChecked = type.plan->family != Family::timeText && !decoder_.has(NOCONSTRAIN);
+        return word.empty() || word.find_first_of(xmlSpaces) != word.npos || isTooLong(word.size(), type, place) ||
+               (isChecked && isNoTime(word, timeType(entry.subKind)));
+    }
+    const bool collapses = type.info.is(VYR_EXER_WHITESPACE_COLLAPSE);
+    const auto counts = [collapses](char octet) { return (octet & 0xC0) != 0x80 && !(collapses && isXmlSpace(octet)); };
+    if (isTooLong(static_cast<std::uint64_t>(std::ranges::count_if(text, counts)), type, place)) return true;
     return holdsIri(entry) && !decoder_.has(NOCONSTRAIN) && findIriFault(text, iriForm(entry.subKind));
 }
 

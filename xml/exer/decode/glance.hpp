@@ -2,13 +2,13 @@
 // it ends with an exception, and a list of words under USE-UNION may have several for each word.
 //
 //     Glance glance{frame};
-//     for (const Component& alternative : alternatives)
-//         if (!glance.rulesOut(*alternative.type, place) && Attempt{...}.succeeds(...)) return;
+//     while (index != last && glance.rulesOut(*alternatives[index].type, place)) ++index;
 //
 // What is ruled out here the type's routine would refuse, whatever the flags of the call. It may refuse more.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "xml/exer/decode/decoder.hpp"
@@ -33,17 +33,18 @@ public:
     Glance(const Glance&) = delete;
     Glance& operator=(const Glance&) = delete;
 
-    // For a type whose value would be all of the text. place: its own, as in a ValueFrame. The scanner stands where it stood
-    // at first.
-    bool rulesOut(const Type& type, const std::uint8_t* place) const;
+    // For a type whose value would be all of the text. place: its own, as in a ValueFrame. Not after a value has been read.
+    bool rulesOut(const Type& type, const std::uint8_t* place);
 
 private:
-    bool rulesOut(std::string_view text, const Type& type, const std::uint8_t* place) const;
-    bool isNoneOfUnion(std::string_view text, const Type& type) const;
+    void look();
+    bool isNone(std::string_view text, const Type& type, const std::uint8_t* place);
+    bool isNoneWithParts(std::string_view text, const Type& type);
+    bool isNoStructure(std::string_view text, const Type& type) const;
     bool isNoNumber(std::string_view text, const Type& type, bool isAmongNames) const;
     bool isNoEnumerator(std::string_view text, const Type& type) const;
-    bool isNoBoolean(std::string_view text, const Type& type) const;
     bool isNoBitString(std::string_view text, const Type& type, const std::uint8_t* place) const;
+    bool isNoOctetString(std::string_view text, const Type& type, const std::uint8_t* place) const;
     bool isNoString(std::string_view text, const Type& type, const std::uint8_t* place) const;
     bool isTooLong(std::uint64_t length, const Type& type, const std::uint8_t* place) const;
 
@@ -51,6 +52,10 @@ private:
     const bool isElement_ = false;
     const bool isWord_ = false;
     const bool hasAttributes_; // one may tell the type
+
+    bool hasLooked_ = false;
+    std::optional<std::string_view> text_; // in decoder.text
+    int typesLeft_ = 0;
 };
 
 } // namespace vyr::exer::decode

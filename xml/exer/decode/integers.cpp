@@ -215,31 +215,40 @@ void readHugeInteger(ValueFrame& frame)
 
 // ---- BOOLEAN ----
 
-bool truthOf(const ValueFrame& frame, const xml::Text& name, bool isText)
+bool requireTruth(const ValueFrame& frame, const xml::Text& name, bool isText)
 {
-    if (const VyrExerNamedValues* const names = frame.type.info.namedValues()) {
-        if (const std::optional<std::uint64_t> number = exer::valueNamed(names, name.text)) return *number != 0;
-    } else if (name.text == "true" || name.text == "false") {
-        return name.text.size() == 4;
-    }
-    if (isText && (name.text == "1" || name.text == "0")) return name.text[0] == '1';
-    frame.decoder.scanner.fail(Row::exerBooleanUnknown, name, xml::NameCheck::none);
+    const std::optional<bool> truth = truthOf(frame.type, name.text, isText);
+    if (!truth) frame.decoder.scanner.fail(Row::exerBooleanUnknown, name, xml::NameCheck::none);
+    return *truth;
 }
 
 bool readBoolean(ValueFrame& frame)
 {
     const Info info = frame.type.info;
-    if (isIdentifierText(frame)) return truthOf(frame, readToken(frame, frame.has(isItem) || !info.has(VYR_EXER_TEXT)), true);
+    if (isIdentifierText(frame))
+        return requireTruth(frame, readToken(frame, frame.has(isItem) || !info.has(VYR_EXER_TEXT)), true);
 
     Decoder& decoder = frame.decoder;
     decoder.scanner.skipSpace();
     if (!decoder.scanner.isStartTag()) decoder.refuse(frame.type);
-    const bool truth = truthOf(frame, decoder.scanner.tag().name, false);
+    const bool truth = requireTruth(frame, decoder.scanner.tag().name, false);
     decoder.passEmptyElement();
     return truth;
 }
 
 } // namespace
+
+std::optional<bool> truthOf(const Type& type, std::string_view name, bool isText)
+{
+    if (const VyrExerNamedValues* const names = type.info.namedValues()) {
+        if (const std::optional<std::uint64_t> number = exer::valueNamed(names, name)) return *number != 0;
+    } else if (name == "true" || name == "false") {
+        return name.size() == 4;
+    }
+    if (isText && (name == "1" || name == "0")) return name == "1";
+    return std::nullopt;
+}
+
 } // namespace vyr::exer::decode
 
 using namespace vyr;

@@ -10,16 +10,10 @@
 #include "core/call/frame.hpp"
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/parts.hpp"
+#include "xml/exer/decode/text.hpp"
 
 namespace vyr::exer::decode {
 namespace {
-
-bool hasWords(const Type& list)
-{
-    const Info item = list.element->info;
-    return list.info.is(VYR_EXER_LIST) ||
-           (item.has(VYR_EXER_BARE_ITEM) && (item.is(VYR_EXER_USE_NUMBER) || item.has(VYR_EXER_TEXT)));
-}
 
 class ListReader
 {
@@ -166,6 +160,14 @@ void readList(ValueFrame& frame)
 }
 
 } // namespace
+
+bool hasWords(const Type& list)
+{
+    const Info item = list.element->info;
+    return list.info.is(VYR_EXER_LIST) ||
+           (item.has(VYR_EXER_BARE_ITEM) && (item.is(VYR_EXER_USE_NUMBER) || item.has(VYR_EXER_TEXT)));
+}
+
 } // namespace vyr::exer::decode
 
 using vyr::exer::decode::readList;

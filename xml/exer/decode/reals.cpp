@@ -1,4 +1,6 @@
 // REAL, held as a number, as decimal text or as either: 1.5E3, <PLUS-INFINITY/>, and with MODIFIED-ENCODINGS also INF and +.5.
+#include <cfloat>
+
 #include "coder/decode/placed_real.hpp"
 #include "core/primitives/digits.hpp"
 #include "core/primitives/integers.hpp"
@@ -26,6 +28,8 @@ struct RealText
     bool hasPaddedExponent = false;
     bool isZero = false;
 };
+
+constexpr std::size_t longest = 255; // text that is read
 
 // ---- Reading ----
 
@@ -60,9 +64,31 @@ std::optional<RealText> parse(std::string_view text)
     return rest.empty() ? std::optional{real} : std::nullopt;
 }
 
+// What is well-formed but not allowed.
+std::optional<Row> findFault(const Type& type, const RealText& real, RealForm form)
+{
+    const bool isSpecial = real.special != VYR_REAL_ORDINARY;
+    switch (form) {
+        case RealForm::basic:
+            if (!isSpecial && !real.hasWholeDigits) return Row::xmlValueExpected;
+            if (isSpecial && !real.isElement) return Row::exerSpecialValueForbidden;
+            if (real.text.starts_with('+')) return Row::exerPlusSignForbidden;
+            if (real.hasPaddedExponent) return Row::exerExponentLeadingZeros;
+            break;
+        case RealForm::modified:
+            if (real.isElement) return Row::exerEmptyRealForbidden;
+            break;
+        case RealForm::decimal:
+            // The encoder leaves a number its exponent rather than write hundreds of zeros.
+            if (real.hasExponent && type.entry().kind == VYR_KIND_REAL_DECIMAL) return Row::exerExponentForbidden;
+            if (isSpecial) return Row::exerDecimalSpecialValue;
+            break;
+    }
+    return std::nullopt;
+}
+
 RealText readNumber(const ValueFrame& frame)
 {
-    constexpr std::size_t longest = 255;
     Decoder& decoder = frame.decoder;
     const std::string_view text = readAsciiWord(decoder, longest + 1);
     const std::optional<RealText> real = text.size() <= longest ? parse(text) : std::nullopt;
@@ -76,24 +102,11 @@ RealText readReal(const ValueFrame& frame, RealForm form)
     xml::Scanner& scanner = frame.decoder.scanner;
     scanner.skipSpace();
     RealText real = scanner.isStartTag() ? readSpecialElement(frame) : readNumber(frame);
-    const bool isSpecial = real.special != VYR_REAL_ORDINARY;
-    switch (form) {
-        case RealForm::basic:
-            if (!isSpecial && !real.hasWholeDigits) frame.decoder.refuse(frame.type);
-            if (isSpecial && !real.isElement) scanner.fail(Row::exerSpecialValueForbidden);
-            if (real.text.starts_with('+')) scanner.fail(Row::exerPlusSignForbidden);
-            if (real.hasPaddedExponent) scanner.fail(Row::exerExponentLeadingZeros);
-            break;
-        case RealForm::modified:
-            if (real.isElement) scanner.fail(Row::exerEmptyRealForbidden);
-            break;
-        case RealForm::decimal:
-            // The encoder leaves a number its exponent rather than write hundreds of zeros.
-            if (real.hasExponent && frame.type.entry().kind == VYR_KIND_REAL_DECIMAL) scanner.fail(Row::exerExponentForbidden);
-            if (isSpecial) scanner.fail(Row::exerDecimalSpecialValue);
-            if (real.isZero && real.text.starts_with('-')) real.text.remove_prefix(1);
-            break;
+    if (const std::optional<Row> fault = findFault(frame.type, real, form)) {
+        if (*fault == Row::xmlValueExpected) frame.decoder.refuse(frame.type);
+        scanner.fail(*fault);
     }
+    if (form == RealForm::decimal && real.isZero && real.text.starts_with('-')) real.text.remove_prefix(1);
     return real;
 }
 
@@ -126,19 +139,22 @@ void readAsText(ValueFrame& frame, RealForm form)
     placeRealText(frame.decoder.builder, *frame.type.plan, frame.place, textFor(readReal(frame, form)));
 }
 
-bool isModified(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }
-bool isDecimal(const ValueFrame& frame) { return frame.type.info.is(VYR_EXER_DECIMAL); }
+bool isModified(const Type& type) { return type.info.is(VYR_EXER_MODIFIED_ENCODINGS); }
+bool isDecimal(const Type& type) { return type.info.is(VYR_EXER_DECIMAL); }
+
+RealForm formOf(const Type& type)
+{
+    return isDecimal(type) ? RealForm::decimal : isModified(type) ? RealForm::modified : RealForm::basic;
+}
 
 } // namespace
 
 bool isRealText(const Type& type, std::string_view word)
 {
-    const std::optional<RealText> real = parse(word);
-    if (!real) return false;
-    const bool isNumber = type.entry().kind == VYR_KIND_REAL;
-    if (isNumber && real->hasExponent && !nearestReal(word.substr(word.starts_with('+')), type.plan->size)) return false;
-    if (type.info.is(VYR_EXER_MODIFIED_ENCODINGS, VYR_EXER_DECIMAL)) return true;
-    return real->hasWholeDigits && !real->text.starts_with('+') && !real->hasPaddedExponent;
+    const std::optional<RealText> real = word.size() <= longest ? parse(word) : std::nullopt;
+    if (!real || findFault(type, *real, formOf(type))) return false;
+    const bool mayExceed = real->hasExponent || word.size() > FLT_MAX_10_EXP;
+    return type.entry().kind != VYR_KIND_REAL || !mayExceed || nearestReal(word.substr(word.starts_with('+')), type.plan->size);
 }
 
 } // namespace vyr::exer::decode
@@ -149,8 +165,8 @@ using namespace vyr::exer::decode;
 void _vyr_dex_real(VyrExerDecFrame* frame)
 {
     if (takesDefault(*frame)) return;
-    if (isDecimal(*frame)) return readAsNumber(*frame, RealForm::decimal); // no variant of its own
-    readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
+    if (isDecimal(frame->type)) return readAsNumber(*frame, RealForm::decimal); // no variant of its own
+    readAs(*frame, isModified(frame->type) ? VYR_EXER_VARIANT_MODIFIED_REAL : VYR_EXER_VARIANT_REAL);
 }
 
 void _vyr_dex_normal_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealForm::basic); }
@@ -159,8 +175,8 @@ void _vyr_dex_modified_real(VyrExerDecFrame* frame) { readAsNumber(*frame, RealF
 void _vyr_dex_char_real(VyrExerDecFrame* frame)
 {
     if (takesDefault(*frame)) return;
-    if (isDecimal(*frame)) return readAs(*frame, VYR_EXER_VARIANT_DECIMAL_CHAR_REAL);
-    readAs(*frame, isModified(*frame) ? VYR_EXER_VARIANT_MODIFIED_CHAR_REAL : VYR_EXER_VARIANT_CHAR_REAL);
+    if (isDecimal(frame->type)) return readAs(*frame, VYR_EXER_VARIANT_DECIMAL_CHAR_REAL);
+    readAs(*frame, isModified(frame->type) ? VYR_EXER_VARIANT_MODIFIED_CHAR_REAL : VYR_EXER_VARIANT_CHAR_REAL);
 }
 
 void _vyr_dex_normal_char_real(VyrExerDecFrame* frame) { readAsText(*frame, RealForm::basic); }
@@ -174,8 +190,7 @@ void _vyr_dex_mixed_real(VyrExerDecFrame* frame)
     ValueBuilder& builder = frame->decoder.builder;
     const TypePlan& type = *frame->type.plan;
     const Target target{builder, type, frame->place};
-    const RealForm form = isDecimal(*frame) ? RealForm::decimal : isModified(*frame) ? RealForm::modified : RealForm::basic;
-    const std::string_view text = textFor(readReal(*frame, form));
+    const std::string_view text = textFor(readReal(*frame, formOf(frame->type)));
     if (text == "0") return;
     store<void*>(target.at() + type.dataOffset, builder.copyOf(asOctets(text), 1));
     storeUnsigned(builder.world, target.at(), type.lengthWidth, 1);

@@ -93,8 +93,15 @@ std::string_view readAsciiWord(Decoder& decoder, std::size_t most);
 // Whether a string type holds a time, which is read as a word.
 bool isTime(const TypePlan& type);
 
-// Whether a word has the form of a REAL, as far as the type tells.
+// Of a BOOLEAN, by its identifier; isText: or by a digit. Nothing for another text.
+std::optional<bool> truthOf(const Type& type, std::string_view name, bool isText);
+
+// Whether a word is a REAL, or an OBJECT IDENTIFIER or RELATIVE-OID. place: as in a ValueFrame.
 bool isRealText(const Type& type, std::string_view word);
+bool isOidText(const Decoder& decoder, const Type& type, std::string_view word, const std::uint8_t* place);
+
+// Whether the items of a list are words.
+bool hasWords(const Type& list);
 
 // Octets as hexadecimal digits and as BASE64 (X.693 21). Both demand that white space or markup follows.
 void readHex(ValueFrame& frame, Collected& octets);
