@@ -311,6 +311,15 @@ void openTypes(Documents& d)
                 Deferring{stored("<a>QUJD</a>"), 1}, "<P><a>QUJD</a><b>1</b></P>");
     d.addOneWay("deferred and decoded", deferring, Deferring{{0, 0, nullptr, five}, 1}, "<P><a>5</a><b>1</b></P>");
 
+    // Some have no element of their own.
+    const Type later = t.deferred(plain);
+    VyrOpenTypeValue* const number = d.keep(VyrOpenTypeValue{t.requirePdu(plain), 0, nullptr, five});
+    d.add("deferred content", nillable<VyrOpenTypeValue>(t, later), Nillable<VyrOpenTypeValue>{1, number}, R"(<N a="1">5</N>)");
+    d.addPair("a deferred attribute", later.attribute(), *number, t.integer(), 1, R"(<P a="5"><b>1</b></P>)");
+    const Type typed = either<VyrOpenTypeValue, int>(t, later, t.integer()).useType();
+    d.add("a deferred alternative is the whole element", typed, firstOf<VyrOpenTypeValue, int>(stored("<E>5</E>")), "<E>5</E>");
+    d.refuse("and no other one", typed, firstOf<VyrOpenTypeValue, int>(stored("<F>5</F>")), "0037E");
+
     const Type octets = t.octetString();
     const Contained<int> decoded{{}, five};
     d.addOneWay("CONTAINING", t.containing(octets, inner), decoded, R"(<V xmlns:i="urn:i"><i:Inner>5</i:Inner></V>)");

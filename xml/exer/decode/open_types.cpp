@@ -106,8 +106,12 @@ void readOpenType(ValueFrame& frame, bool isBase64)
         if (isElement) scanner.next();
         return;
     }
-    if (!isOpenType) target.setPdu(type.index);
-    if (!isOpenType && decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
+    if (!isOpenType) {
+        // A value that shares the text or the element of another one has nothing that could be kept.
+        const bool hasElement = frame.has(atStartTag) || (scanner.isTag() && !frame.has(isSharedText));
+        target.setPdu(type.index);
+        if (!hasElement || decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
+    }
 
     // As under XER: digits tell nothing about their rules, so strict decoding wants contents of a known type as XML.
     const bool refusesDigits = isOpenType && decoder.has(STRICT_ENCODING_DECODING_RULES) && !isConverting(decoder.world);

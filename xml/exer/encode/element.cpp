@@ -9,7 +9,7 @@ bool isStoredElement(const ValueFrame& frame)
     if (!frame.info().is(VYR_EXER_ANY_ELEMENT, VYR_EXER_USE_TYPE)) return false;
     if (frame.info().is(VYR_EXER_ANY_ELEMENT)) return true;
     const Component* const alternative = findAlternative(frame.type, frame.at);
-    return alternative && alternative->plan->holdsUnknown;
+    return alternative && (alternative->plan->holdsUnknown || isStoredWhole(frame, *alternative));
 }
 
 // The element of a CHOICE's alternative is the item of the list, and stands where the item would.

@@ -281,6 +281,9 @@ std::uint64_t countKeptElements(const ValueFrame& holder);
 
 inline bool hasEncoding(const OpenTypeParts& parts) { return parts.encoding && parts.length != 0; }
 
+// A deferred alternative of USE-TYPE keeps the element of its CHOICE. Refuses one that holds something else.
+bool isStoredWhole(const ValueFrame& choice, const Component& alternative);
+
 // A CONTAINING value whose decoded form becomes part of this document.
 bool isWrittenInline(VyrGlobal& world, const Type& containing, const std::uint8_t* at);
 

@@ -21,8 +21,11 @@ void writeStored(ValueFrame& frame)
 {
     const std::string_view text = frame.item.text();
     const bool isChecked = frame.encoder.has(VYR_CHECK_STORED_XML);
-    if (isChecked && frame.type.isDeferred && !frame.name.empty() && !isElementOf(frame, text))
-        frame.encoder.fail(Row::misencodedValue);
+    if (frame.type.isDeferred) {
+        const bool isElement =
+            frame.name.empty() ? isWellFormedXml(text, Fragment::onlyElement) : !isChecked || isElementOf(frame, text);
+        if (!isElement) frame.encoder.fail(Row::misencodedValue);
+    }
     if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
         return callVariant(frame,
                            frame.info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OPEN_TYPE : VYR_EXER_VARIANT_OPEN_TYPE);
@@ -44,7 +47,9 @@ std::size_t writePdu(ValueFrame& holder, int pdu, const std::uint8_t* decoded)
                      holder.context & (inAttribute | inList | inMixedContent)};
     frame.embedded = holder.embedded;
 
-    if (holder.type.isDeferred && !holder.name.empty()) {
+    if (holder.type.isDeferred) {
+        // Without an element of its own there is no start tag for its attributes.
+        if (holder.name.empty() && type.startTagEnd != 0) encoder.fail(Row::notImplementedYet);
         frame.name = holder.name;
         frame.nsIndex = holder.nsIndex;
         holder.hasChildElements = writeAnyElement(frame, false);
@@ -102,6 +107,17 @@ bool isWrittenInline(VyrGlobal& world, const Type& containing, const std::uint8_
     return containing.entry->bound < 0 && hasDecodedOnly(world, containing, at);
 }
 
+bool isStoredWhole(const ValueFrame& choice, const Component& alternative)
+{
+    if (!alternative.type->isDeferred) return false;
+    const ValueFrame held{choice, *alternative.type, choice.at + alternative.plan->offset, 0};
+    const OpenTypeParts parts = openTypeParts(held.value());
+    if (!hasEncoding(parts)) return false;
+    const std::uint8_t* const element = heldData(held.value(), parts.encoding, parts.length).data;
+    if (!element || !isElementOf(choice, asText({element, parts.length}))) choice.encoder.fail(Row::misencodedValue);
+    return true;
+}
+
 } // namespace vyr::exer::encode
 
 using namespace vyr;
@@ -123,7 +139,8 @@ void _vyr_eex_opentype(VyrExerEncFrame* frame)
         if (!frame->name.empty()) encoder.fail(Row::emptyOpenType);
         return;
     }
-    const bool isAutomatic = encoder.has(AUTOMATIC_ENCDEC) || (frame->type.isDeferred && encoder.has(IGNORE_DEFER_DECODING));
+    const bool isAutomatic = encoder.has(AUTOMATIC_ENCDEC) ||
+                             (frame->type.isDeferred && (encoder.has(IGNORE_DEFER_DECODING) || frame->name.empty()));
     if (parts.pdu == 0) encoder.fail(isAutomatic ? Row::automaticWithoutPduNumber : Row::emptyOpenType);
     if (!isAutomatic) encoder.fail(Row::decodedWithoutAutomatic);
     if (frame->info().is(VYR_EXER_BASE64) && !frame->type.isDeferred) {
