@@ -312,9 +312,12 @@ void openTypes(Documents& d)
     d.addOneWay("deferred and decoded", deferring, Deferring{{0, 0, nullptr, five}, 1}, "<P><a>5</a><b>1</b></P>");
 
     // Some have no element of their own.
-    const Type later = t.deferred(plain);
+    const Type later = t.deferred(plain), words = t.utf8String().named("Words").as<Text>();
     VyrOpenTypeValue* const number = d.keep(VyrOpenTypeValue{t.requirePdu(plain), 0, nullptr, five});
     d.add("deferred content", nillable<VyrOpenTypeValue>(t, later), Nillable<VyrOpenTypeValue>{1, number}, R"(<N a="1">5</N>)");
+    VyrOpenTypeValue* const spaced = d.keep(VyrOpenTypeValue{t.requirePdu(words), 0, nullptr, d.keep(pointingTo(" x "))});
+    d.add("deferred words", nillable<VyrOpenTypeValue>(t, t.deferred(words)), Nillable<VyrOpenTypeValue>{1, spaced},
+          R"(<N a="1"> x </N>)");
     d.addPair("a deferred attribute", later.attribute(), *number, t.integer(), 1, R"(<P a="5"><b>1</b></P>)");
     const Type typed = either<VyrOpenTypeValue, int>(t, later, t.integer()).useType();
     d.add("a deferred alternative is the whole element", typed, firstOf<VyrOpenTypeValue, int>(stored("<E>5</E>")), "<E>5</E>");

@@ -76,6 +76,13 @@ Octets keepElement(Decoder& decoder)
     return value;
 }
 
+// A deferred value may be a string that begins with white space.
+void skipSpaceBefore(const ValueFrame& frame)
+{
+    const bool isDeferred = frame.type.plan->family == Family::openType && frame.type.entry().kind != VYR_KIND_OPEN_TYPE;
+    if (!isDeferred) frame.decoder.scanner.skipSpace();
+}
+
 void readOpenType(ValueFrame& frame, bool isBase64)
 {
     Decoder& decoder = frame.decoder;
@@ -242,16 +249,15 @@ using namespace vyr::exer::decode;
 
 void _vyr_dex_opentype(VyrExerDecFrame* frame)
 {
-    xml::Scanner& scanner = frame->decoder.scanner;
-    scanner.skipSpace();
-    if (frame->type.info.is(VYR_EXER_BASE64) && !scanner.isTag()) return readAs(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
+    skipSpaceBefore(*frame);
+    if (frame->type.info.is(VYR_EXER_BASE64) && !frame->decoder.scanner.isTag()) return readAs(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
     readOpenType(*frame, false);
 }
 
 void _vyr_dex_normal_opentype(VyrExerDecFrame* frame)
 {
     if (frame->type.plan->family == Family::containing) return ContainingReader{*frame}.read();
-    frame->decoder.scanner.skipSpace();
+    skipSpaceBefore(*frame);
     readOpenType(*frame, false);
 }
 
