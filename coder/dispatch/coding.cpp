@@ -71,6 +71,22 @@ int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
         world, {Registry::printer, Direction::service}, flags, [&](Call&) { print(); }, [](Call&) {});
 }
 
+// Prints what a coder returned with code. When that fails, the caller gets no result, so release frees it.
+template <class Print, class Release>
+int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Release release)
+{
+    const bool isOurs = code == 0 && !(flags & BUFFER_PROVIDED);
+    int fault;
+    try {
+        fault = printTrapped(world, flags, print);
+    } catch (...) {
+        if (isOurs) release();
+        throw;
+    }
+    if (fault && isOurs) release();
+    return code ? code : fault;
+}
+
 // These two stand in for the coder's entry while debug flags are set.
 [[gnu::cold]] int encodeDebugged(VyrGlobal* world, int pdu, const void* value, VyrBuf* output, std::uint32_t flags)
 {
@@ -80,10 +96,9 @@ int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
     if (const int fault = printTrapped(*world, flags, [&] { printEncoderInput(*world, pdu, value, flags); })) return fault;
     const int code = encode(world, pdu, value, output, flags);
     if (!debugs(*world)) return code;
-    const int fault = printTrapped(*world, flags, [&] { printEncoderOutput(*world, code, *output); });
-    if (!fault || code) return code;
-    if (!(flags & BUFFER_PROVIDED) && output->value) vyrFreeBuf(world, std::exchange(output->value, nullptr));
-    return fault;
+    return printResult(
+        *world, flags, code, [&] { printEncoderOutput(*world, code, *output); },
+        [&] { vyrFreeBuf(world, std::exchange(*output, {}).value); });
 }
 
 [[gnu::cold]] int decodeDebugged(VyrGlobal* world, int* pdu, VyrBuf* input, void** value, std::uint32_t flags)
@@ -95,10 +110,9 @@ int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
     const int code = decode(world, pdu, input, value, flags);
     if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
     if (!debugs(*world)) return code;
-    const int fault = printTrapped(*world, flags, [&] { printDecoderOutput(*world, code, *pdu, *value); });
-    if (!fault || code) return code;
-    if (!(flags & BUFFER_PROVIDED)) vyrFreePDU(world, *pdu, *value);
-    return fault;
+    return printResult(
+        *world, flags, code, [&] { printDecoderOutput(*world, code, *pdu, *value); },
+        [&] { vyrFreePDU(world, *pdu, std::exchange(*value, nullptr)); });
 }
 
 [[gnu::always_inline]] inline int runDecoder(VyrDecodeEntry decode, VyrGlobal& world, int* pdu, VyrBuf* input, void** value,

@@ -377,6 +377,31 @@ TEST_P(Callbacks, mayThrow)
     }
 }
 
+TEST_P(Callbacks, mayThrowWhileAResultIsPrinted)
+{
+    World world(types, linkOf(rules(), types));
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    vyrSetEncodingRules(&world, rules().number);
+    vyrSetEncodingFlags(&world, rules().flags);
+    Octets encoding = world.encode(rules().number, message);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetDebugFlags(&world, VYR_DEBUG_ENCODER_OUTPUT | VYR_DEBUG_DECODED_VALUE);
+    const auto throws = [](VyrGlobal*) { throw std::runtime_error("no"); };
+
+    VyrBuf output{};
+    action = throws;
+    EXPECT_THROW(vyrEncode(&world, 1, &message, &output), std::runtime_error);
+    EXPECT_EQ(output.value, nullptr);
+
+    VyrBuf input{static_cast<std::uint32_t>(encoding.size()), encoding.data()};
+    int pdu = 1;
+    void* value = nullptr;
+    action = throws;
+    EXPECT_THROW(vyrDecode(&world, &pdu, &input, &value), std::runtime_error);
+    EXPECT_EQ(value, nullptr);
+    EXPECT_EQ(blocks.size(), 0u);
+}
+
 TEST_P(Callbacks, mayOnlyHearOfErrors)
 {
     World world(types, linkOf(rules(), types));
