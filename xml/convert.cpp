@@ -39,7 +39,13 @@ int convert(VyrGlobal& world, int pdu, int fromRules, int toRules, VyrBuf* input
 
     const Restore bytesRead{world.bytesRead};
     world.block->state |= VYR_STATE_STORED_ENCODING; // a decode of contained values ends by clearing it
-    const int encoded = encodeAs(world, toRules, pdu, value, output);
+    int encoded;
+    try {
+        encoded = encodeAs(world, toRules, pdu, value, output);
+    } catch (...) { // of a callback
+        vyrFreePDU(&world, pdu, value);
+        throw;
+    }
     const int freed = vyrFreePDU(&world, pdu, value);
     return freed != 0 ? freed : encoded;
 }
@@ -81,7 +87,10 @@ int vyrXML2Binary(VyrGlobal* world, int pdu, int binaryRules, VyrBuf* input, Vyr
     if (!world || !world->block) return VYR_RC_BAD_ARGUMENT;
     const int xmlRules = vyrGetXMLEncodingRules(world);
     if (xmlRules < 0) return VYR_RC_UNKNOWN_RULES;
-    const int code = convert(*world, pdu, xmlRules, binaryRules, input, output);
-    forgetDigits(*world);
-    return code;
+    const struct Digits
+    {
+        ~Digits() { forgetDigits(world); }
+        VyrGlobal& world;
+    } digits{*world};
+    return convert(*world, pdu, xmlRules, binaryRules, input, output);
 }

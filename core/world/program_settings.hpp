@@ -17,7 +17,7 @@ struct ProgramSettings
     std::uint32_t encFlags;
     std::uint32_t decFlags;
     const VyrMemMgrTable* memMgr;
-    bool outputIsOpen = false; // an encoder waits for the running call, which a callback has made
+    bool outputIsOpen = false; // also when the running call is no encoder: one that waits for it, or a service, is writing
 };
 
 inline ProgramSettings currentSettings(const VyrGlobal& world)

@@ -480,6 +480,58 @@ TEST_F(ExerAttempts, leaveADuplicateItsMemoryManager)
     vyrterm(&kept);
 }
 
+// ---- Services that write an output ----
+
+class Services : public testing::Test
+{
+protected:
+    Services()
+    {
+        t.pdu(t.boolean().as<bool>());
+        t.pdu(t.sequence<Inner>("Inner", {t.field("number", t.integer(), &Inner::number),
+                                          t.field("text", t.ia5String(), &Inner::text)}));
+    }
+    ~Services() override { action = nullptr; }
+
+    TableBuilder t;
+};
+
+TEST_F(Services, keepTheirOutputWhileACallbackEncodes)
+{
+    World world(t, vyrLinkBer, vyrLinkZlib);
+    const std::string plain = "some text that is longer than what the callback encodes";
+    VyrBuf input{static_cast<std::uint32_t>(plain.size()), pointingTo<std::uint8_t>(plain).elements}, packed{}, text{};
+    ASSERT_EQ(vyrCompress(&world, &input, &packed, 0), 0);
+    ASSERT_EQ(vyrConvertData(&world, &input, VYR_FORM_BINARY, &text, VYR_FORM_HEX), 0);
+    decodeCutOff(&world); // else the world still knows that the last call was an encoder
+    vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
+    action = encodeSmall;
+    VyrBuf expanded{}, binary{};
+    EXPECT_EQ(vyrUnCompress(&world, &packed, &expanded, 0), 0) << vyrGetErrMsg(&world);
+    EXPECT_EQ(textOf(Counted<unsigned char>{expanded.length, expanded.value}), plain);
+    decodeCutOff(&world);
+    EXPECT_EQ(vyrConvertData(&world, &text, VYR_FORM_HEX, &binary, VYR_FORM_BINARY), 0) << vyrGetErrMsg(&world);
+    EXPECT_EQ(textOf(Counted<unsigned char>{binary.length, binary.value}), plain);
+    vyrFreeBuf(&world, expanded.value);
+    vyrFreeBuf(&world, binary.value);
+    vyrSetUserMallocFreeRealloc(&world, nullptr, nullptr, nullptr);
+    vyrFreeBuf(&world, packed.value);
+    vyrFreeBuf(&world, text.value);
+}
+
+TEST_F(Services, leaveNothingWhenACallbackThrows)
+{
+    World world(t, linkOf(rulesNamed("XER"), t));
+    Octets document = world.encode(VYR_XER, small, 2);
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetEncodingFlags(&world, DEBUGPDU); // only the encoder prints
+    VyrBuf input{static_cast<std::uint32_t>(document.size()), document.data()}, output{};
+    action = [](VyrGlobal*) { throw std::runtime_error("no"); };
+    EXPECT_THROW(vyrXML2Binary(&world, 2, VYR_BER, &input, &output), std::runtime_error);
+    EXPECT_EQ(blocks.size(), 0u);
+}
+
 // ---- User functions of the XER encoder and of the copier ----
 
 int writeNumber(VyrGlobal* world, const void*, VyrXerUserText* text, VyrXerUserAlloc allocateText)
