@@ -75,16 +75,17 @@ template <class Contains>
 bool allIn(Check& check, const Value& string, const Contains& contains)
 {
     Characters characters{string};
-    std::uint32_t last = 0;
+    std::optional<std::uint32_t> last;
     bool areAll = true;
     while (areAll) {
         const std::optional<std::uint32_t> character = characters.next();
         if (!character) break;
-        last = *character;
-        areAll = contains(last);
+        last = character;
+        areAll = contains(*last);
     }
     if (characters.malformed()) return check.answer(check.negated, Row::badCharacter, std::uint32_t{'?'});
-    return check.answer(areAll, Row::badCharacter, last);
+    if (!last) return true; // an empty string is in any alphabet, and has no character to blame behind EXCEPT
+    return check.answer(areAll, Row::badCharacter, *last);
 }
 
 template <class Contains>

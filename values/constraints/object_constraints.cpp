@@ -249,10 +249,11 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
 
     OpenTypeParts parts = openTypeParts(value);
-    if (isEncoded(check, parts) || isOpenType(*type)) return true;
+    if (isOpenType(*type)) return true;
+    if (isEncoded(check, parts)) return check.notCompared();
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
-    if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return true;
-    if (check.caller == VYR_CALLER_DECODER && width != 0) {
+    if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return check.notCompared();
+    if (check.caller == VYR_CALLER_DECODER && width != 0 && !check.negated) {
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }

@@ -30,6 +30,7 @@ TEST(PermittedAlphabet, OfAConstraint)
     EXPECT_EQ(judge(t.visibleString().constrained(from("AB") | from("CD")), text("AC")),
               "72: bad character: 'A'"); // the last word
     EXPECT_EQ(judge(t.visibleString().constrained(from("ABC").except(from("AB"))), text("AB")), "72: bad character: 'B'");
+    EXPECT_EQ(judge(t.visibleString().constrained(from("ABC").except(from("AB"))), text("")), "78: ");
 
     const Type greek = t.bmpString().constrained(from(U"\u03B1\u03B2\u03B3"));
     EXPECT_EQ(judge(greek, text(u"\u03B2\u03B1")), "ok");

@@ -192,6 +192,22 @@ TEST_F(InformationObjects, AreNotNeededForAFixedType)
     EXPECT_EQ(vyrConstrain(&world, fixedPdu, &empty, nullptr), 0);
 }
 
+TEST_F(InformationObjects, AreNotNeededToExcludeAType)
+{
+    const Type integer = t.integer().as<Int>();
+    const int pdu = t.requirePdu(
+        t.openType().as<VyrOpenTypeValue>().constrained(holds(integer).except(holds(t.boolean().as<std::uint8_t>()))));
+    World world(t, vyrLinkBer, vyrLinkConstraint);
+    vyrSetFlags(&world, AUTOMATIC_ENCDEC);
+    const VyrOpenTypeValue value = holding(integerPdu, &integer_);
+    const auto decoded = world.decode<VyrOpenTypeValue>(VYR_BER, world.encode(VYR_BER, value, pdu), pdu);
+    ASSERT_TRUE(decoded) << world.message();
+    EXPECT_EQ(decoded->pduNumber, integerPdu);
+
+    std::uint8_t octets[] = {0x02, 0x01, 0x05};
+    EXPECT_EQ(check(VyrOpenTypeValue{.length = 3, .encoding = octets}, pdu), 0) << "undecoded";
+}
+
 struct Nest
 {
     std::uint8_t present;
