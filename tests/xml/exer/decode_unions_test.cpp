@@ -97,6 +97,13 @@ TEST_F(ExerDecodeUnions, TakeIdentifiers)
     expect<OctetString>(t.relativeOid(), {"5", "5.6", "x(99)"}, {"5.", "-", "iso"});
 }
 
+// The value's width is that of a position.
+TEST_F(ExerDecodeUnions, TakeNumbersOfEnumeratorsHeldByPosition)
+{
+    t.flags(VYR_TABLE_ENUM_INDEXES);
+    expect<std::uint8_t>(t.enumerated({{"low", -3}, {"high", 1000}}).useNumber(), {"-3", "1000"}, {"1", "1001", "x"});
+}
+
 TEST_F(ExerDecodeUnions, TakeStrings)
 {
     expect<OctetString>(t.octetString(), {"0aFF"}, {"0a1", "0g", "x"});

@@ -203,6 +203,7 @@ bool Glance::isNoNumber(std::string_view text, const Type& type, bool isAmongNam
     if (!isModified && text[0] == '0' && (isNegative || text.size() > 1)) return true;
 
     const TypePlan& plan = *type.plan;
+    if (plan.family == Family::enumerated) return false; // may be held by its position, which is shorter
     const bool isZero = text.find_first_not_of('0') == text.npos;
     if (plan.family == Family::hugeInteger) return isNegative && !isZero && !isSigned(type.entry());
     if (text.size() <= 2u * plan.lengthWidth && (plan.isSigned || !isNegative)) return false; // a short number fits
