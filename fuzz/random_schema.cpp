@@ -115,6 +115,7 @@ RandomSchema::Part RandomSchema::word()
         case 16: return samples(t.generalizedTime().as<VyrTimeStruct>(), {"20240229103000Z", "2024022910.25+0100"});
         default: break;
     }
+    ++qnames_;
     const Type name = t.sequence<QName>("Q" + std::to_string(++names_), {t.field("uri", t.utf8String(), &QName::uri).optional(),
                                                                          t.field("name", t.utf8String(), &QName::name)});
     return samples(name.useQName(), {"a", "a:b", "z:c"});
@@ -253,6 +254,14 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     if (isExtensible && !children.empty()) rootCount -= random_.below(static_cast<std::uint32_t>(children.size()));
     for (std::size_t index = rootCount; index < children.size(); ++index) children[index].isAddition = true;
 
+    std::vector<Member> newerAttributes;
+    if (isExtensible && !isUntagged && random_.chance(50)) {
+        const int qnamesBefore = qnames_;
+        newerAttributes.push_back(attribute());
+        newerAttributes.back().isAddition = true;
+        hidesAdditions_ |= qnames_ != qnamesBefore;
+    }
+
     std::vector<Member> members;
     if (embeds) members.push_back({freshName(), {listOf(table_.utf8String().as<char*>()), {}}});
     if (isOrdered) {
@@ -262,6 +271,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     }
     members.insert(members.end(), attributes.begin(), attributes.end());
     members.insert(members.end(), children.begin(), children.end());
+    members.insert(members.end(), newerAttributes.begin(), newerAttributes.end());
 
     Type type = structure(isSet ? Asn1::set : Asn1::sequence, members, isExtensible);
     if (embeds) type = type.embedValues();
@@ -275,6 +285,8 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                 if (isNillable && random.chance(30)) return Content{all.attributes + " xsi:nil='true'"};
                 std::vector<Member> inTurn = children;
                 const bool isOlder = isExtensible && random.chance(30);
+                for (const Member& one : newerAttributes)
+                    if (!isOlder && !(one.isOptional && random.chance(40))) all.attributes += one.part.write(random).attributes;
                 if (isOlder) inTurn.erase(inTurn.begin() + static_cast<std::ptrdiff_t>(rootCount), inTurn.end());
                 if ((isOrdered || isSet) && random.chance(50)) std::ranges::reverse(inTurn);
                 for (const Member& one : inTurn) {

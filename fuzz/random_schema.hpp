@@ -39,7 +39,8 @@ public:
     // Whether an element may belong to one component or another, which no valid schema allows.
     bool isAmbiguous() const { return isAmbiguous_; }
 
-    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements.
+    // Whether an alternative of a newer version is UNTAGGED, and so may have many elements, or an attribute of one holds a
+    // QName, whose prefix is not declared where it is sent on.
     bool hidesAdditions() const { return hidesAdditions_; }
 
 private:
@@ -114,6 +115,7 @@ private:
     std::optional<test::ObjectSet> objectSet_;
     std::optional<Part> held_; // in strings and open types
     int names_ = 0;
+    int qnames_ = 0;         // types
     mutable int nested_ = 0; // documents in open types
     std::function<Content(Random&)> root_;
 };
