@@ -210,6 +210,23 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsAnAdditionToAnAlternativeThatFollow
     c.run();
 }
 
+// Looking ahead from each of them would take quadratic time, and exceed the scanner's budget.
+TEST_P(ExerDecodeUntagged, ManyUnknownAlternativesAreNotTooComplex)
+{
+    using Open = Either<int, int>;
+    using Items = Counted<Either<Two, Open>>;
+    const Type growing = t.set<Two>("S", {t.field("a", number, &Two::a), t.field("b", number, &Two::b), t.more()});
+    const Type open = t.choice<Open>("O", {t.field("y", number, &Open::x), t.field("z", number, &Open::y), t.more()});
+    const Type choice = either<Two, Open>(t, growing.untagged(), open.untagged());
+    World world(t.pdu(t.sequenceOf(choice.untagged()).named("V").as<Items>()), linkOf(rulesNamed("E-XER"), t));
+    std::string document = "<V>";
+    for (int i = 0; i < 10'000; ++i) document += "<new/>";
+    document += "</V>";
+    const auto items = world.decode<Items>(VYR_EXER, {document.data(), document.size()});
+    ASSERT_TRUE(items) << world.message();
+    EXPECT_EQ(items->count, 10'000u);
+}
+
 // Another alternative may know the element.
 TEST_P(ExerDecodeUntagged, AnAttemptTakesNoExtensions)
 {

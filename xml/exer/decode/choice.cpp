@@ -300,7 +300,7 @@ private:
     {
         const auto isKnown = [&](const xml::Name& name) { return search(0, name) != none || isKnownAround(frame_, name); };
         return looksBehindUnknown(
-            decoder_, [&](const xml::Name& name) { return !isKnown(name); },
+            frame_, [&](const xml::Name& name) { return !isKnown(name); },
             [&](const xml::Name& name) { return contentBeginsWith(decoder_, type, name); });
     }
 

@@ -68,6 +68,14 @@ namespace vyr::exer::decode {
 
 using ValueFrame = VyrExerDecFrame;
 
+// Elements in a row that only newer versions know, by their offsets in the document. See looksBehindUnknown.
+struct UnknownRun
+{
+    const Type* asker = nullptr;
+    std::uint64_t begin = 0, end = 0;
+    bool answer = false;
+};
+
 class Decoder
 {
 public:
@@ -142,6 +150,7 @@ public:
     std::uint64_t elementsRead = 0;
     std::uint64_t openTypesRead = 0;
     std::uint32_t openAttempts = 0;
+    UnknownRun lastUnknownRun;
     std::optional<BlockLog> blockLog; // from the first attempt on
     std::optional<FailedAttempts> failedAttempts;
 };

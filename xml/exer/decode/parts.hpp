@@ -25,11 +25,17 @@ inline void passPart(const ValueFrame& whole, const Type& type)
     if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
 }
 
-// Skips the pending element and those behind it that are unknown, and answers the question about what follows. Then the
-// scanner stands where it stood.
+// Skips the pending element and those behind it that are unknown, and answers the question of a value about what follows. Then
+// the scanner stands where it stood. The other elements of the run get the same answer, or a long one would take quadratic
+// time.
 template <class IsUnknown, class Question>
-bool looksBehindUnknown(Decoder& decoder, IsUnknown isUnknown, Question question)
+bool looksBehindUnknown(const ValueFrame& asker, IsUnknown isUnknown, Question question)
 {
+    Decoder& decoder = asker.decoder;
+    UnknownRun& last = decoder.lastUnknownRun;
+    const std::optional<std::uint64_t> begin = decoder.scanner.documentOffset();
+    if (begin && last.asker == &asker.type && *begin >= last.begin && *begin < last.end) return last.answer;
+
     xml::Bookmark here{decoder.scanner};
     const Restore elementsRead{decoder.elementsRead};
     do {
@@ -37,6 +43,7 @@ bool looksBehindUnknown(Decoder& decoder, IsUnknown isUnknown, Question question
         decoder.skipText();
     } while (decoder.scanner.isStartTag() && isUnknown(decoder.scanner.tag().name));
     const bool answer = decoder.scanner.isStartTag() && question(decoder.scanner.tag().name);
+    last = {&asker.type, begin.value_or(0), begin ? decoder.scanner.documentOffset().value_or(0) : 0, answer};
     here.rewind();
     return answer;
 }

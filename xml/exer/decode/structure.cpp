@@ -170,27 +170,16 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
 bool Structure::isAtNextComponent(std::size_t first)
 {
     if (type_.hasElement || skipsUnknown() || isInAttempt()) return false;
-    if (additionsAhead_ != 0) {
-        --additionsAhead_;
-        return false;
-    }
     const ValueFrame* const expecting = expectingAround(frame_);
     if (!expecting) return false;
     for (std::size_t index = 0; index < components_.size(); ++index)
         if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
 
-    std::size_t others = 0;
-    const auto isUnknown = [&](const xml::Name& name) {
-        const bool isOne = !isKnown() && !isKnownAround(frame_, name);
-        others += isOne;
-        return isOne;
-    };
+    const auto isUnknown = [&](const xml::Name& name) { return !isKnown() && !isKnownAround(frame_, name); };
     const auto mayComeBehindAddition = [&](const xml::Name& name) {
         return beginsOpenComponent(first) || mayFollow(frame_, *expecting, name);
     };
-    if (!looksBehindUnknown(decoder_, isUnknown, mayComeBehindAddition)) return true;
-    additionsAhead_ = others;
-    return false;
+    return !looksBehindUnknown(frame_, isUnknown, mayComeBehindAddition);
 }
 
 bool Structure::beginsOpenComponent(std::size_t first) const

@@ -58,8 +58,8 @@ protected:
     std::size_t findForUnknown(std::size_t first, std::size_t end) const;
 
     // Whether the pending element, which only newer versions know, begins what must come behind this UNTAGGED value. It does if
-    // nothing else that follows can. Otherwise it and those up to there are additions to this one, whose components from the
-    // first on may still come.
+    // nothing else that follows can. Otherwise it is an addition to this one, whose components from the first on may still
+    // come.
     bool isAtNextComponent(std::size_t first);
 
     // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
@@ -147,7 +147,6 @@ private:
     Scratch manySeen_;
     std::uint8_t* const seen_; // one octet for each component
     bool isNil_ = false;
-    std::size_t additionsAhead_ = 0; // of newer versions: how many elements are sure to be some
 
     std::optional<CollectedList> embedded_;
     std::optional<CollectedList> orderList_;
