@@ -50,7 +50,7 @@ VYR_API int decode(VyrGlobal *world, int *pdu, unsigned char **encoding, uint32_
 #endif
 
 /* The length that the encoding of a value would have; 0 when it can't be encoded. Under DER it counts as for BER, so the result
- * can be greater than the real length. */
+ * can be greater than the real length. COMPRESS is left out of account, and makes short encodings longer. */
 VYR_API uint32_t vyrDetermineEncodingLength(VyrGlobal *world, int pdu, const void *value);
 
 /* The total length of the BER encoding at the start of a buffer, from its identifier and length octets. 0 when these are

@@ -51,6 +51,24 @@ TEST(Copy, EveryKindInEveryForm)
     });
 }
 
+TEST(Copy, NullsThatTakeNoRoom)
+{
+    inAnyMemory([] {
+        TableBuilder types;
+        const Type nulls = types.sequenceOf(types.null()).as<Counted<std::uint8_t>>();
+        World world(types.pdu(nulls));
+        VyrTypeEntry& list = types.records().types[types.index(nulls)];
+        list.count = 0;
+        types.records().types[list.index].size = 0;
+        std::uint8_t none = 0;
+        const Counted<std::uint8_t> value{3, &none};
+        void* copy = nullptr;
+        ASSERT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+        EXPECT_EQ(vyrCmpValue(&world, 1, &value, copy), 0);
+        EXPECT_EQ(vyrFreePDU(&world, 1, copy), 0);
+    });
+}
+
 TEST(Copy, NothingIsLeftWhenAnAllocationFails)
 {
     TableBuilder types;

@@ -168,7 +168,8 @@ void Copier::ownSegments(const Value& string, std::uint8_t* copy)
 
     const std::uint8_t* const first = elements.begin().place();
     const bool fits = elements.count() <= PTRDIFF_MAX / std::max(type.count, 1u);
-    void* const block = copyOctets(first, fits ? elements.count() * type.count : UINT64_MAX);
+    // NULLs may take no room. Their list has a block all the same, or they would be missing.
+    void* const block = type.count != 0 ? copyOctets(first, fits ? elements.count() * type.count : UINT64_MAX) : allocate(0);
     store<void*>(copy + type.dataOffset, block);
     if (!element.ownsBlocks) return;
     const Locked array{world_, block};
