@@ -33,7 +33,8 @@ VYR_API int vyrEncode(VyrGlobal *world, int pdu, const void *value, VyrBuf *outp
  *
  * If *value is NULL, the library allocates the value; free it with vyrFreePDU. After a failure *value is NULL again. Otherwise
  * *value is the caller's buffer of vyrSetDecodingLength octets, and the whole value is built in it, from its first address that
- * is a multiple of 8. Do not pass such a value to vyrFreePDU. */
+ * is a multiple of 8. On return *value is the address of the value, which may lie behind its parts: don't use the buffer's. Do
+ * not pass such a value to vyrFreePDU. */
 VYR_API int vyrDecode(VyrGlobal *world, int *pdu, VyrBuf *input, void **value);
 
 /* vyrEncode and vyrDecode with separate arguments. flags replace the world's flags. message, unless NULL, is a buffer of 512
