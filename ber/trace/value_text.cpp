@@ -9,6 +9,7 @@
 #include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/integers.hpp"
+#include "core/primitives/named_bits.hpp"
 #include "values/real/special.hpp"
 #include "values/time/struct_text.hpp"
 
@@ -45,11 +46,14 @@ const char* bitsText(TraceText& text, const Value& value)
 {
     const Joined bits{value, 1};
     if (bits.isObject) return "<OBJECT HANDLE>";
+    const bool isTrimmed = value.world.encRules != VYR_BER && value.type.index != 0; // X.690 11.2.2
+    const std::uint64_t count = isTrimmed ? significantBits(bits.octets.data() + 1, bits.units) : bits.units;
+    const auto octets = bits.octets.first(static_cast<std::size_t>(1 + octetsOf(Unit::bit, count)));
     // X.690 8.6.2: the contents begin with the number of unused bits.
-    const auto unused = static_cast<std::uint8_t>(-bits.units & 7);
-    bits.octets[0] = unused;
-    if (unused != 0) bits.octets.back() &= static_cast<std::uint8_t>(0xFF << unused);
-    return text.hex(bits.octets);
+    const auto unused = static_cast<std::uint8_t>(-count & 7);
+    octets[0] = unused;
+    if (unused != 0) octets.back() &= static_cast<std::uint8_t>(0xFF << unused);
+    return text.hex(octets);
 }
 
 // Without the separators that the encoding leaves out.

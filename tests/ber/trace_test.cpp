@@ -285,6 +285,19 @@ TEST(BerTracesOfAllKinds, areTheSameForEncodingAndDecoding)
     });
 }
 
+// DER and CER leave out the zeros behind the last bit that is set.
+TEST(BerTracesOfBits, showOnlyWhatIsSent)
+{
+    using Bits = Counted<std::uint8_t>;
+    TableBuilder types;
+    World world(types.pdu(types.bitString().names({{"a", 0}, {"c", 2}}).as<Bits>()), vyrLinkBer, vyrLinkDer, vyrLinkCer);
+    vyrSetEncodingFlags(&world, DEBUGPDU);
+    std::uint8_t octets[] = {0xA0, 0x00};
+    for (const std::uint32_t rules : {VYR_DER, VYR_CER})
+        EXPECT_THAT(printedBy(world, [&] { world.encode(rules, Bits{12, octets}); }), testing::HasSubstr("0x05a0\n"));
+    EXPECT_THAT(printedBy(world, [&] { world.encode(VYR_BER, Bits{12, octets}); }), testing::HasSubstr("0x04a000\n"));
+}
+
 // BlockManager sees what a trace that failed has left open.
 TEST_F(BerTraces, leaveNothingBehindWhenMemoryIsShort)
 {

@@ -143,5 +143,41 @@ TEST(XerEncoder, tracesWhatItWrites)
     EXPECT_EQ(world.traceLevel, 0);
 }
 
+// As it is read again: no bits that don't belong to the value, and what XML can't hold in hexadecimal.
+TEST(XerEncoder, tracesOnlyWhatItSends)
+{
+    using Octets8 = Counted<std::uint8_t>;
+    struct Holder
+    {
+        Octets8 bits;
+        Octets8 named;
+        Contained<std::int32_t> contained;
+        VyrOpenTypeValue open;
+    };
+    TableBuilder t;
+    t.pdu(t.sequence<Holder>(
+        "Holder", {t.field("bits", t.bitString(), &Holder::bits),
+                   t.field("named", t.bitString().names({{"a", 0}}).size(3, 20), &Holder::named),
+                   t.field("contained", t.containing(t.bitString(), t.integer().as<std::int32_t>(), VYR_PER_UNALIGNED),
+                           &Holder::contained),
+                   t.field("open", t.openType(), &Holder::open)}));
+    World world{t, linkOf(rulesNamed("PER"), t), linkOf(rulesNamed("XER"), t)};
+    vyrSetEncodingFlags(&world, DEBUGPDU);
+    std::uint8_t bits[] = {0xAB, 0xCF}, named[] = {0x81}, encoded[] = {0x01, 0x05, 0xFF}, open[] = {2, 1, 5};
+    const Holder value{{12, bits}, {7, named}, {{17, encoded}, nullptr}, {0, 3, open, nullptr}};
+    EXPECT_EQ(printedBy(world, [&] { EXPECT_EQ(world.encode(VYR_XER, value).failure, ""); }),
+              "Holder SEQUENCE\n"
+              "  bits BIT STRING [length = 12]\n"
+              "    0xabc0\n"
+              "  named BIT STRING [length = 3]\n"
+              "    0x80\n"
+              "  contained Contents Constraint\n"
+              "    contained BIT STRING [length = 17]\n"
+              "      0x010580\n"
+              "  open OpenType [length = 3]\n"
+              "    0x020105\n"
+              "Total encoded length = 174\n");
+}
+
 } // namespace
 } // namespace vyr::test

@@ -157,6 +157,7 @@ inline Piece countedData(const Element& string)
 
 void writeOctetString(const Element& string, Octets octets);
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count);
+std::uint64_t sentBits(const Element& string, const std::uint8_t* bits, std::uint64_t count); // how many that writes
 
 // ---- stored.cpp: unknown extensions of a type. holder: the component or alternative that keeps them ----
 
@@ -178,5 +179,8 @@ void traceParts(const Element& whole, TraceRecord::About about, std::uint64_t nu
 
 // The record of stored or user-made text.
 void traceText(const Element& element, TraceRecord::About about, std::string_view text);
+
+// The record of an OCTET STRING or BIT STRING that holds a value's encoding.
+void traceString(const Element& string, const std::uint8_t* data, std::uint64_t length);
 
 } // namespace vyr::xer::encode

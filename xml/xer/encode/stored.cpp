@@ -175,9 +175,9 @@ void writeAsString(const Element& string, const std::uint8_t* data, std::uint64_
 {
     checkLength(string.out, *string.type, length);
     const Unit unit = string.type->plan->unit;
-    const Octets octets{data, static_cast<std::size_t>(octetsOf(unit, length))};
-    unit == Unit::bit ? writeBitString(string, data, length) : writeOctetString(string, octets);
-    if (string.out.isTracing) traceText(string, About::length, asText(octets));
+    unit == Unit::bit ? writeBitString(string, data, length)
+                      : writeOctetString(string, {data, static_cast<std::size_t>(length)});
+    if (string.out.isTracing) traceString(string, data, length);
 }
 
 // ---- Unknown extensions ----

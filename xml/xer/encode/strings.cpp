@@ -47,11 +47,10 @@ namespace {
 
 [[gnu::noinline]] void writeNamedBits(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
-    count = significantBits(bits, count);
-    const std::uint64_t fewest = string.out.isCanonical ? 0 : string.type->fewestBits;
+    const std::uint64_t sent = sentBits(string, bits, count);
     Scratch filled{string.out.world()};
-    if (count < fewest) bits = fillBits(filled, bits, count, fewest);
-    writeAllBits(string, bits, std::max(count, fewest));
+    if (count < sent) bits = fillBits(filled, bits, count, sent);
+    writeAllBits(string, bits, sent);
 }
 
 [[gnu::always_inline]] inline void writeBitElement(const Element& string, const std::uint8_t* bits, std::uint64_t count)
@@ -72,6 +71,13 @@ void writeOctetString(const Element& string, Octets octets)
 void writeBitString(const Element& string, const std::uint8_t* bits, std::uint64_t count)
 {
     writeBitElement(string, bits, count);
+}
+
+std::uint64_t sentBits(const Element& string, const std::uint8_t* bits, std::uint64_t count)
+{
+    if (string.type->entry().index == 0) return count;
+    const std::uint64_t fewest = string.out.isCanonical ? 0 : string.type->fewestBits;
+    return std::max(significantBits(bits, count), fewest);
 }
 
 } // namespace vyr::xer::encode

@@ -1,13 +1,13 @@
 // What the encoder prints with DEBUGPDU. A simple value is written as always, and described afterwards.
 #include <array>
 
+#include "coder/encode/filled_bits.hpp"
 #include "coder/trace/text.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/messages/keep_message.hpp"
 #include "core/model/facts.hpp"
 #include "core/primitives/integers.hpp"
-#include "core/primitives/named_bits.hpp"
 #include "values/real/display.hpp"
 #include "values/real/special.hpp"
 #include "values/time/struct_text.hpp"
@@ -34,9 +34,19 @@ const char* realText(TraceText& text, const RealValue& real)
     return text.plain(shortened.text());
 }
 
-// length: the characters of the content. Strings put their own length in its place.
-const char* stringText(TraceText& text, const Value& value, std::uint64_t& length)
+// Only what is sent: the last octet may hold bits that don't belong to the value. count becomes the number sent.
+const char* bitsText(TraceText& text, const Element& string, const std::uint8_t* bits, std::uint64_t& count)
 {
+    const std::uint64_t held = count;
+    count = sentBits(string, bits, held);
+    Scratch sent{string.out.world()};
+    return text.hex({fillBits(sent, bits, std::min(held, count), count), static_cast<std::size_t>(octetsOf(Unit::bit, count))});
+}
+
+// length: the characters of the content. Strings put their own length in its place.
+const char* stringText(TraceText& text, const Element& element, std::uint64_t& length)
+{
+    const Value value = element.value();
     const Pieces pieces{value};
     const Piece piece = *pieces.begin();
     const KindInfo& kind = value.kind();
@@ -45,9 +55,7 @@ const char* stringText(TraceText& text, const Value& value, std::uint64_t& lengt
         case Family::hugeInteger: return text.hex(octets);
         case Family::encodedOid: return text.identifier(octets, value.type.kind == VYR_KIND_RELATIVE_OID_ENCODED);
         case Family::octetString: length = 2 * piece.units; return text.hex(octets);
-        case Family::bitString:
-            length = value.type.index != 0 ? significantBits(piece.data, piece.units) : piece.units;
-            return text.hex(octets.first(static_cast<std::size_t>(octetsOf(Unit::bit, length))));
+        case Family::bitString: length = piece.units; return bitsText(text, element, piece.data, length);
         default: break;
     }
     length = kind.form == Form::fixed ? withoutPadding(octets).size() : piece.units;
@@ -56,8 +64,9 @@ const char* stringText(TraceText& text, const Value& value, std::uint64_t& lengt
     return isUtf8String(value.type) ? text.hex(octets) : text.quoted(asText(octets));
 }
 
-const char* valueText(TraceText& text, const Value& value, std::uint64_t& length)
+const char* valueText(TraceText& text, const Element& element, std::uint64_t& length)
 {
+    const Value value = element.value();
     switch (value.kind().family) {
         case Family::null: return "NULL";
         case Family::boolean: return *value.at ? "TRUE" : "FALSE";
@@ -71,7 +80,7 @@ const char* valueText(TraceText& text, const Value& value, std::uint64_t& length
                 value.world, value.load<VyrTimeStruct>(), timeTypeOfStruct(value.type), {.keepsSeconds = true}};
             return text.quoted(asText(time.octets()));
         }
-        default: return stringText(text, value, length);
+        default: return stringText(text, element, length);
     }
 }
 
@@ -89,7 +98,7 @@ void writeSimple(Element& element)
     const std::size_t tags = element.name->text.empty() ? 0 : 2 * element.name->endTagLength() - 1;
     std::uint64_t length = std::max(out.written() - start, tags) - tags;
     TraceText text{out.world()};
-    const char* const shown = valueText(text, element.value(), length);
+    const char* const shown = valueText(text, element, length);
     print(element, About::length, static_cast<std::int64_t>(length), shown);
 }
 
@@ -114,12 +123,21 @@ void traceParts(const Element& whole, About about, std::uint64_t number)
 
 void traceText(const Element& element, About about, std::string_view text)
 {
-    const TypePlan& type = *element.type->plan;
-    const bool isOctets = about == About::length && kindInfo(type.entry->kind).isString();
-    const std::size_t perOctet = !isOctets || type.family == Family::any ? 1 : type.unit == Unit::bit ? 8 : 2;
+    const Family family = element.type->plan->family;
+    const bool isXml = text.empty() || text[0] == '<';
+    const bool isOctets = about == About::length && (family == Family::any || !isXml);
     TraceText shown{element.out.world()};
-    print(element, about, static_cast<std::int64_t>(perOctet * text.size()),
-          isOctets ? shown.hex(asOctets(text)) : shown.quoted(text));
+    print(element, about, static_cast<std::int64_t>(text.size()), isOctets ? shown.hex(asOctets(text)) : shown.quoted(text));
+}
+
+void traceString(const Element& string, const std::uint8_t* data, std::uint64_t length)
+{
+    TraceText text{string.out.world()};
+    const bool isBits = string.type->plan->unit == Unit::bit;
+    std::uint64_t digits = isBits ? length : 2 * length;
+    const char* const shown =
+        isBits ? bitsText(text, string, data, digits) : text.hex({data, static_cast<std::size_t>(length)});
+    print(string, About::length, static_cast<std::int64_t>(digits), shown);
 }
 
 } // namespace vyr::xer::encode
