@@ -143,7 +143,7 @@ TEST(XerEncoder, tracesWhatItWrites)
     EXPECT_EQ(world.traceLevel, 0);
 }
 
-// As it is read again: no bits that don't belong to the value, and what XML can't hold in hexadecimal.
+// As it is read again: neither padding nor bits that don't belong to the value, and what XML can't hold in hexadecimal.
 TEST(XerEncoder, tracesOnlyWhatItSends)
 {
     using Octets8 = Counted<std::uint8_t>;
@@ -153,6 +153,7 @@ TEST(XerEncoder, tracesOnlyWhatItSends)
         Octets8 named;
         Contained<std::int32_t> contained;
         VyrOpenTypeValue open;
+        char padded[4];
     };
     TableBuilder t;
     t.pdu(t.sequence<Holder>(
@@ -160,11 +161,11 @@ TEST(XerEncoder, tracesOnlyWhatItSends)
                    t.field("named", t.bitString().names({{"a", 0}}).size(3, 20), &Holder::named),
                    t.field("contained", t.containing(t.bitString(), t.integer().as<std::int32_t>(), VYR_PER_UNALIGNED),
                            &Holder::contained),
-                   t.field("open", t.openType(), &Holder::open)}));
+                   t.field("open", t.openType(), &Holder::open), t.field("padded", t.ia5String().padded(), &Holder::padded)}));
     World world{t, linkOf(rulesNamed("PER"), t), linkOf(rulesNamed("XER"), t)};
     vyrSetEncodingFlags(&world, DEBUGPDU);
     std::uint8_t bits[] = {0xAB, 0xCF}, named[] = {0x81}, encoded[] = {0x01, 0x05, 0xFF}, open[] = {2, 1, 5};
-    const Holder value{{12, bits}, {7, named}, {{17, encoded}, nullptr}, {0, 3, open, nullptr}};
+    const Holder value{{12, bits}, {7, named}, {{17, encoded}, nullptr}, {0, 3, open, nullptr}, {'a', 'b', ' ', ' '}};
     EXPECT_EQ(printedBy(world, [&] { EXPECT_EQ(world.encode(VYR_XER, value).failure, ""); }),
               "Holder SEQUENCE\n"
               "  bits BIT STRING [length = 12]\n"
@@ -176,7 +177,9 @@ TEST(XerEncoder, tracesOnlyWhatItSends)
               "      0x010580\n"
               "  open OpenType [length = 3]\n"
               "    0x020105\n"
-              "Total encoded length = 174\n");
+              "  padded IA5String [length = 2]\n"
+              "    \"ab\"\n"
+              "Total encoded length = 196\n");
 }
 
 } // namespace

@@ -58,10 +58,12 @@ const char* stringText(TraceText& text, const Element& element, std::uint64_t& l
         case Family::bitString: length = piece.units; return bitsText(text, element, piece.data, length);
         default: break;
     }
-    length = kind.form == Form::fixed ? withoutPadding(octets).size() : piece.units;
+    length = piece.units;
     if (kind.unit != Unit::octet)
         return text.characters(piece.data, static_cast<std::size_t>(piece.units), kind.unit == Unit::character2 ? 2 : 4);
-    return isUtf8String(value.type) ? text.hex(octets) : text.quoted(asText(octets));
+    const Octets sent = kind.form == Form::fixed ? withoutPadding(octets) : octets;
+    length = sent.size();
+    return isUtf8String(value.type) ? text.hex(sent) : text.quoted(asText(sent));
 }
 
 const char* valueText(TraceText& text, const Element& element, std::uint64_t& length)
