@@ -14,6 +14,7 @@ namespace {
 // Indefinite lengths are written forward, definite ones backward.
 bool writesForward(const VyrGlobal& world, const VyrTypeEntry& type, std::uint32_t flags)
 {
+    if (world.internalFlags & VYR_IF_DER_COUNT) return false; // the flags are for contents that are to be BER
     if (world.encRules != VYR_BER) return world.encRules == VYR_CER;
     if (flags & (DEFINITE | INDEFINITE)) return (flags & INDEFINITE) != 0;
     return !(type.flags & VYR_TYPE_DEFINITE);
@@ -55,7 +56,7 @@ template <Order order>
     const KeepSettings settings{world};
     const Restore encRules{world.encRules, VYR_BER};
     const Restore internalFlags{world.internalFlags, world.internalFlags | VYR_IF_DER_COUNT};
-    return vyrBerEncodePDU(&world, pdu, value, &buffer, (flags & ~std::uint32_t{INDEFINITE}) | DEFINITE);
+    return vyrBerEncodePDU(&world, pdu, value, &buffer, flags);
 }
 
 } // namespace

@@ -107,6 +107,7 @@ TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
     {
         Octets octets;
         Contained<Reading> reading;
+        Contained<Reading> basic; // ENCODED BY BER, whose lengths may be indefinite
         Node<Octets>* segments;
     };
     TableBuilder t;
@@ -114,6 +115,7 @@ TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
         "Reading", {t.field("level", t.real(), &Reading::level), t.field("samples", t.octetString(), &Reading::samples)});
     t.pdu(t.sequence<Holder>("Holder", {t.field("octets", t.octetString(), &Holder::octets),
                                         t.field("reading", t.containing(t.octetString(), reading), &Holder::reading),
+                                        t.field("basic", t.containing(t.octetString(), reading, VYR_BER), &Holder::basic),
                                         t.field("segments", t.bitString(), &Holder::segments)}));
     World world(t, vyrLinkBer, vyrLinkDer, vyrLinkBerReal);
     vyrSetEncodingRules(&world, VYR_DER);
@@ -121,7 +123,8 @@ TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
     char one[] = "1"; // 1.E+0 under DER
     for (const std::uint32_t size : {10u, 300u, 70'000u}) {
         Reading inner{one, {size, octets.data()}};
-        const Holder value{{size, octets.data()}, {{}, &inner}, nullptr}; // no segments: 23 00 under BER, 03 01 00 under DER
+        // Without segments the last one is 23 00 under BER, 03 01 00 under DER.
+        const Holder value{{size, octets.data()}, {{}, &inner}, {{}, &inner}, nullptr};
         std::vector<std::uint8_t> room(vyrDetermineEncodingLength(&world, 1, &value));
         VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
         EXPECT_EQ(vyrEncode(&world, 1, &value, &buffer), 0) << size << ": " << world.message();
