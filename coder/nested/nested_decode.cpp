@@ -2,9 +2,11 @@
 
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/snapshot.hpp"
+#include "core/base/call_report.hpp"
 #include "core/base/errors.hpp"
 #include "core/call/call.hpp"
 #include "core/call/deep_calls.hpp"
+#include "core/messages/keep_message.hpp"
 #include "core/notes/notes.hpp"
 #include "core/world/program_settings.hpp"
 #include "vyr/coding.h"
@@ -63,8 +65,11 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     if (refused) result.code = refused; // not rethrown: the caller must reopen its own input before it fails
     scopes.endTo(openScopes);
 
+    if (!hook) return result;
+    const KeepReport report{world};
+    const KeepMessage message{world};
     if (isTraced && hook->leavesNested && hook->notify) hook->notify(&world, 1);
-    if (hook && result.code != 0 && hook->error) hook->error(&world, result.code, nullptr);
+    if (result.code != 0 && hook->error) hook->error(&world, result.code, nullptr);
     return result;
 }
 

@@ -412,6 +412,26 @@ TEST_P(Callbacks, mayOnlyHearOfErrors)
     EXPECT_EQ(decode(world, encoding), 0) << world.message();
 }
 
+TEST_P(Callbacks, mayHearOfErrorsAndUseTheLibrary)
+{
+    World world(types, linkOf(rules(), types));
+    vyrSetEncodingFlags(&world, rules().flags);
+    Message damaged = message;
+    damaged.inner = {pointingTo<std::uint8_t>("damaged"), nullptr};
+    const Octets encoding = world.encode(rules().number, damaged);
+    ErrorHook listener{.error = [](VyrGlobal* own, int, const void*) { return act(own), 0; }};
+    world.errorHookObject = &listener;
+    const int code = decode(world, encoding);
+    EXPECT_NE(code, 0);
+    const std::string expected = world.message();
+    for (const auto work : {encodeSmall, decodeCutOff}) {
+        action = work;
+        EXPECT_EQ(decode(world, encoding), code);
+        EXPECT_EQ(world.message(), expected);
+        action = nullptr;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, Callbacks, testing::ValuesIn(allRules()), nameOfRules);
 
 // ---- While the E-XER decoder tries an alternative ----
