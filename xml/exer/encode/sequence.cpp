@@ -194,6 +194,8 @@ private:
         whole_.hasChildElements |= writeElement(frame, startsLines_);
     }
 
+    // Adds or leaves out DEFAULT values until the elements fit the texts. Those that a decoder has filled in are left out
+    // first.
     [[gnu::noinline]] void writeBetweenTexts()
     {
         const auto components = whole_.type.components.subspan(whole_.info().is(VYR_EXER_EMBED_VALUES));
