@@ -108,12 +108,17 @@ public:
     const RandomSchema* schema() const { return schema_ ? &*schema_ : nullptr; }
 
     // Of the elements of an UNTAGGED alternative, an older peer takes one for the alternative. Attributes in kept XML have no
-    // order. An unknown element takes an embedded text with it, and may pass for a known one where names are ambiguous.
+    // order. An unknown element may pass for a known one where names are ambiguous.
     bool passesOnAdditions(const Rules& rules) const
     {
         if (rules.number != VYR_EXER || !schema_) return true;
-        const bool hasMixedContent = schema_->freedom() == XmlFreedom::butNoSpace;
-        return !schema_->hidesAdditions() && !schema_->keepsXml() && !hasMixedContent && !schema_->isAmbiguous();
+        return !schema_->hidesAdditions() && !schema_->keepsXml() && !schema_->isAmbiguous();
+    }
+
+    // An unknown element that is dropped takes an embedded text with it.
+    bool dropsTexts(const Rules& rules) const
+    {
+        return rules.number == VYR_EXER && schema_ && schema_->freedom() == XmlFreedom::butNoSpace;
     }
 
     // Whether there are strings with contents ENCODED BY BER.

@@ -226,8 +226,8 @@ private:
         const ValueImage image = imageOf(older.world(), pdu, &*known);
         const bool staysEncoded = image.hasEncodings && !rules.has(Rules::decodesWaiting); // with all additions
         const bool isSameOrExcused = isSame(rules, older, known, octets) || isExcused(rules, older, known, octets);
-        require(staysEncoded || image.hasSkippedAlternative || isSameOrExcused, "another value for an older peer", rules,
-                octets);
+        require(staysEncoded || image.hasSkippedAlternative || older.dropsTexts(rules) || isSameOrExcused,
+                "another value for an older peer", rules, octets);
 
         Peer& keeping = peers_.keeping();
         const Value kept = keeping.receive(rules, octets);
