@@ -115,6 +115,13 @@ TEST_P(ExerDecodeUntagged, OnlyTheInnerValueMayBeExtensible)
     }
     c.accept("an alternative", pair<Choice, int>(t, choice, number), Pair<Choice, int>{{}, 2}, "<new/><b>2</b>");
 
+    using Maybe = Pair<int*, int*>;
+    const Type empty = t.sequence<Maybe>(
+        "Y", {t.field("x", number, &Maybe::a).optional(), t.field("y", number, &Maybe::b).optional(), t.more()});
+    const Type first = pair<Maybe, int>(t, empty.untagged(), number.xmlName("c"));
+    c.accept("one that may have no elements", pair<Pair<Maybe, int>, int>(t, first.untagged(), number),
+             Pair<Pair<Maybe, int>, int>{{{}, 1}, 2}, "<new/><c>1</c><b>2</b>");
+
     using Outer = Either<Choice, int>;
     const Type outer = t.choice<Outer>("O", {t.field("x", choice, &Outer::x), t.field("z", number, &Outer::y)});
     c.accept("an alternative of an alternative", outer, Outer{1, {}}, "<new/>");

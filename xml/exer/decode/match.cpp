@@ -131,10 +131,14 @@ std::optional<Unknown> unknownAt(const Type& type, std::size_t next, const Choic
     }
 
     const std::size_t insertionPoint = isExtensible ? type.insertionPoint() : none;
+    Unknown early = Unknown::refused; // in a mandatory component that may have no elements
     for (; next < type.components().size() && next != insertionPoint; ++next) {
         const Component& component = type.firstComponent[next];
-        if (component.isRequired && type.takesElements(next))
-            return component.isNamed ? Unknown::refused : unknownIn(*component.type, around);
+        if (!type.takesElements(next)) continue;
+        const bool mayTakeIt = !component.isNamed && !component.plan->isOptional && !component.plan->isAddition;
+        const Unknown answer = mayTakeIt ? unknownIn(*component.type, around) : Unknown::refused;
+        if (component.isRequired) return answer != Unknown::refused ? answer : early;
+        if (early == Unknown::refused) early = answer;
     }
     return next == insertionPoint ? std::optional{extension} : std::nullopt;
 }

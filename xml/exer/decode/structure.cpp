@@ -147,7 +147,7 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
 {
     if (skipsUnknown()) return none;
     std::size_t found = none;
-    bool isOptional = true, mayBeExtension = type_.plan->isExtensible;
+    bool isOptional = true, mayBeExtension = type_.plan->isExtensible, mayEnd = true;
     for (std::size_t index = first; index < end && isOptional; ++index) {
         if (!isOpen(index)) continue;
         const Component& component = components_[index];
@@ -157,12 +157,12 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
             found = index;
             isOptional = !mustCome;
         } else if (mustCome) {
-            mayBeExtension = false;
+            mayBeExtension = mayEnd = false;
             if (type_.isInOrder()) break;
         }
     }
     if (found == none || isAtOthersElement() || isKnown()) return none;
-    if (isOptional && (mayBeExtension || unknownAround(frame_) != Unknown::refused)) return none;
+    if (isOptional && (mayBeExtension || (mayEnd && unknownAround(frame_) != Unknown::refused))) return none;
     const bool isIdentifier = components_[found].type->plan->family == Family::enumerated;
     return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
 }
