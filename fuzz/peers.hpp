@@ -163,8 +163,9 @@ public:
     const std::uint32_t seed;
 
 private:
-    Peer& peer(std::size_t place, const Variant& variant)
+    Peer& peer(std::size_t place, Variant variant)
     {
+        variant.hasDefaults = true;
         if (!peers_[place]) peers_[place].emplace(seed, variant);
         return *peers_[place];
     }

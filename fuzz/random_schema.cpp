@@ -240,7 +240,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
         children.push_back({freshName(), whole, isNillable});
     } else {
         for (std::uint32_t count = random_.below(4) + (isOrdered || isUntagged); count != 0; --count) {
-            if (!(isUntagged && children.empty()) && random_.chance(15)) {
+            if (variant_.hasDefaults && !(isUntagged && children.empty()) && random_.chance(15)) {
                 children.push_back(withDefault());
                 continue;
             }

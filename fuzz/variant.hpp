@@ -59,6 +59,7 @@ struct Variant
     bool isOlder = false;                // lacks some of the last additions
     bool hasMovedKeys = false;           // behind what they select, or before it
     bool hasDefaultKeys = false;
+    bool hasDefaults = false; // in XML schemas, so E-XER has several encodings of a value
 };
 
 } // namespace vyr::fuzz
