@@ -253,7 +253,7 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (isEncoded(check, parts)) return check.notCompared();
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
     if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return check.notCompared();
-    if (check.caller == VYR_CALLER_DECODER && width != 0 && !check.negated) {
+    if (check.caller == VYR_CALLER_DECODER && width != 0 && parts.pdu == 0) {
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }
