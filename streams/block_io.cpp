@@ -34,9 +34,6 @@ std::int32_t BlockInput::close(std::uint32_t used, void** rest)
 void BlockOutput::begin()
 {
     isOpen_ = true;
-    settings_ = programSettings(world_);
-    settings_.outputIsOpen = true;
-    outerSettings_ = std::exchange(world_.programSettings, &settings_);
     handle_ = isGiven_ ? target_.value : nullptr;
     std::uint32_t size = isGiven_ ? target_.length : 0;
     std::uint8_t* const block = memory::beginOutput(world_, &handle_, &size, true);
@@ -78,23 +75,16 @@ void BlockOutput::finish()
 {
     pass();
     target_.length = memory::finishOutput(world_, &handle_, static_cast<std::uint32_t>(next_ - block_), 1);
-    markClosed();
+    isOpen_ = false;
     if (!isGiven_) target_.value = static_cast<std::uint8_t*>(handle_);
 }
 
 void BlockOutput::discard()
 {
     if (!isGiven_) target_ = {};
-    if (!isOpen_) return;
-    markClosed();
+    if (!std::exchange(isOpen_, false)) return;
     memory::discardOutput(world_);
     memory::finishOutput(world_, &handle_, 0, 0);
-}
-
-void BlockOutput::markClosed()
-{
-    isOpen_ = false;
-    world_.programSettings = outerSettings_;
 }
 
 } // namespace vyr

@@ -14,7 +14,6 @@
 #include <span>
 
 #include "core/base/octets.hpp"
-#include "core/world/program_settings.hpp"
 #include "vyr/memory_manager.h"
 
 namespace vyr {
@@ -64,7 +63,6 @@ public:
 private:
     void flush();
     void pass();
-    void markClosed();
     void setBlock(std::uint8_t* block, std::uint32_t size);
 
     VyrGlobal& world_;
@@ -76,10 +74,6 @@ private:
     std::uint8_t* next_ = nullptr;
     std::uint8_t* end_ = nullptr;
     std::uint64_t passed_ = 0; // octets in blocks that are complete
-
-    // While the output is open they say so: a callback that encodes must not take its place.
-    ProgramSettings settings_{};
-    const void* outerSettings_ = nullptr;
 };
 
 } // namespace vyr

@@ -3,7 +3,7 @@
 //     const KeepSettings settings{world};
 //     const Restore rules{world.encRules, VYR_BER};
 //
-// A duplicate that a callback makes meanwhile starts with the program's settings. The outermost KeepSettings holds them.
+// A duplicate that a callback makes meanwhile starts with the program's settings, which each KeepSettings passes on.
 #pragma once
 
 #include "core/base/undo.hpp"
@@ -17,7 +17,7 @@ struct ProgramSettings
     std::uint32_t encFlags;
     std::uint32_t decFlags;
     const VyrMemMgrTable* memMgr;
-    bool outputIsOpen = false; // also when the running call is no encoder: one that waits for it, or a service, is writing
+    bool outputIsOpen = false; // although the running call is no encoder: a callback that encodes must not take its place
 };
 
 inline ProgramSettings currentSettings(const VyrGlobal& world)
@@ -33,14 +33,15 @@ inline ProgramSettings programSettings(const VyrGlobal& world)
 class KeepSettings
 {
 public:
-    explicit KeepSettings(VyrGlobal& world)
-        : settings_{currentSettings(world)},
-          kept_{world.programSettings, world.programSettings ? world.programSettings : &settings_}
+    // writesOutput: for a service that is no encoder, but writes an output as one does.
+    explicit KeepSettings(VyrGlobal& world, bool writesOutput = false)
+        : settings_{programSettings(world)}, kept_{world.programSettings, &settings_}
     {
+        settings_.outputIsOpen |= writesOutput;
     }
 
 private:
-    const ProgramSettings settings_;
+    ProgramSettings settings_;
     const Restore<const void*> kept_;
 };
 
