@@ -165,8 +165,9 @@ void bitsAndOctets(Documents& d)
     d.add("named bits lose their last zeros", named, bits(8, "\xA0"), "<V>101</V>");
     d.add("TEXT names them", named.text(), bits(3, "\xA0"), "<V>read write</V>");
     d.add("unless one has no name", named.modifiedEncodings(), bits(3, "\xE0"), "<V>111</V>");
-    for (const char* const text : {"write all", "1"})
-        d.add("or a name that reads otherwise", named.text({{"write", text}}), bits(3, "\xA0"), "<V>101</V>");
+    d.add("or one reads as two", named.text({{"write", "write all"}}), bits(3, "\xA0"), "<V>101</V>");
+    d.add("or the first as digits", named.text({{"read", "1st"}}), bits(3, "\xA0"), "<V>101</V>");
+    d.add("which a later one does not", named.text({{"write", "1st"}}), bits(3, "\xA0"), "<V>read 1st</V>");
     d.add("none is set", named.text(), bits(3, "\0"sv), "<V/>");
     d.add("which must not read as the default", named.text().defaultForEmpty(bits(1, "\x80")), bits(3, "\0"sv), "<V>0</V>");
 }

@@ -8,20 +8,22 @@
 namespace vyr::exer::encode {
 namespace {
 
-// TEXT may give a bit a name that a decoder would take for two, or for digits.
-bool isReadable(std::string_view name)
+// TEXT may give a bit a name that a decoder would take for two, or for digits where the value begins with it.
+bool isReadable(std::string_view name, bool isFirst)
 {
-    return !name.empty() && name[0] != '0' && name[0] != '1' && name.find_first_of(xmlSpaces) == name.npos;
+    const bool readsAsDigits = isFirst && (name.starts_with('0') || name.starts_with('1'));
+    return !name.empty() && !readsAsDigits && name.find_first_of(xmlSpaces) == name.npos;
 }
 
 // Calls use with the name of each bit that is set. False at the first that has none.
 template <class Use>
 bool forNamesOfBits(const ValueFrame& frame, Item bits, Use use)
 {
+    bool isFirst = true;
     for (std::size_t bit = 0; bit < bits.count; ++bit) {
         if (!(bits.data[bit / 8] & 0x80 >> bit % 8)) continue;
         const char* const name = nameOfValue(frame.info().namedValues(), bit);
-        if (!name || !isReadable(name)) return false;
+        if (!name || !isReadable(name, std::exchange(isFirst, false))) return false;
         use(std::string_view{name});
     }
     return true;
