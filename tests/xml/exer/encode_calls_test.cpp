@@ -95,6 +95,18 @@ TEST_F(ExerCall, OpenTypesAreEncodedOnlyOnRequestAndStandOnTheirOwnLines)
 }
 
 // A few octets of BER can nest open types as deep as the limit allows.
+TEST_F(ExerCall, StoredContentIsCheckedOnlyOnRequest)
+{
+    using Holder = Nillable<VyrOpenTypeValue>;
+    const int pdu = t.requirePdu(nillable<VyrOpenTypeValue>(t, t.deferred(t.integer().as<int>())).as<Holder>());
+    std::uint8_t digit = '5';
+    VyrOpenTypeValue content{.length = 1, .encoding = &digit};
+    start();
+    EXPECT_EQ(written(Holder{1, &content}, pdu), R"(<N a="1">5</N>)");
+    vyrSetEncodingFlags(&*world, VYR_CHECK_STORED_XML);
+    EXPECT_THAT(written(Holder{1, &content}, pdu), HasSubstr("0037E"));
+}
+
 TEST_F(ExerCall, NestedBase64EndsBeforeItGrowsOutOfProportion)
 {
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.openType().base64().named("O").as<VyrOpenTypeValue>());

@@ -79,8 +79,7 @@ Octets keepElement(Decoder& decoder)
 // A deferred value may be a string that begins with white space.
 void skipSpaceBefore(const ValueFrame& frame)
 {
-    const bool isDeferred = frame.type.plan->family == Family::openType && frame.type.entry().kind != VYR_KIND_OPEN_TYPE;
-    if (!isDeferred) frame.decoder.scanner.skipSpace();
+    if (!isDeferred(frame.type.entry())) frame.decoder.scanner.skipSpace();
 }
 
 void readOpenType(ValueFrame& frame, bool isBase64)
@@ -250,8 +249,8 @@ using namespace vyr::exer::decode;
 void _vyr_dex_opentype(VyrExerDecFrame* frame)
 {
     skipSpaceBefore(*frame);
-    if (frame->type.info.is(VYR_EXER_BASE64) && !frame->decoder.scanner.isTag()) return readAs(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
-    readOpenType(*frame, false);
+    const bool isBase64 = frame->type.info.is(VYR_EXER_BASE64) && !frame->decoder.scanner.isTag();
+    isBase64 ? readAs(*frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE) : readOpenType(*frame, false);
 }
 
 void _vyr_dex_normal_opentype(VyrExerDecFrame* frame)

@@ -21,10 +21,9 @@ void writeStored(ValueFrame& frame)
 {
     const std::string_view text = frame.item.text();
     const bool isChecked = frame.encoder.has(VYR_CHECK_STORED_XML);
-    if (frame.type.isDeferred) {
-        const bool isElement =
-            frame.name.empty() ? isWellFormedXml(text, Fragment::onlyElement) : !isChecked || isElementOf(frame, text);
-        if (!isElement) frame.encoder.fail(Row::misencodedValue);
+    if (isChecked && frame.type.isDeferred) {
+        const bool fits = frame.name.empty() ? isWellFormedXml(text, Fragment::onlyElement) : isElementOf(frame, text);
+        if (!fits) frame.encoder.fail(Row::misencodedValue);
     }
     if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
         return callVariant(frame,
@@ -113,9 +112,10 @@ bool isStoredWhole(const ValueFrame& choice, const Component& alternative)
     const ValueFrame held{choice, *alternative.type, choice.at + alternative.plan->offset, 0};
     const OpenTypeParts parts = openTypeParts(held.value());
     if (!hasEncoding(parts)) return false;
-    const std::uint8_t* const element = heldData(held.value(), parts.encoding, parts.length).data;
-    if (!element || !isElementOf(choice, asText({element, parts.length}))) choice.encoder.fail(Row::misencodedValue);
-    return true;
+    const std::uint8_t* const data = heldData(held.value(), parts.encoding, parts.length).data;
+    const bool isWhole = data && isElementOf(choice, asText({data, parts.length}));
+    if (!isWhole && choice.encoder.has(VYR_CHECK_STORED_XML)) choice.encoder.fail(Row::misencodedValue);
+    return isWhole;
 }
 
 } // namespace vyr::exer::encode
