@@ -226,8 +226,7 @@ bool isXerAddition(std::string_view text)
     }
 }
 
-// A decoder would take such an addition for the component. None comes by XER, but a sender of other rules can choose its
-// octets.
+// A decoder would take such an addition for the component. None comes by XER, but a sender of other rules chooses its octets.
 bool isNamedLikeAComponent(const Type& type, std::string_view addition)
 {
     Markup tag;
