@@ -237,6 +237,21 @@ bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode
 
 // ---- One type ----
 
+namespace {
+
+// Whether a value of one type can be read as one of the other: of a subtype, such as Message (WITH COMPONENTS {...}).
+bool haveSameForm(const VyrTypeEntry& a, const VyrTypeEntry& b)
+{
+    constexpr unsigned forms = VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE;
+    if (a.kind != b.kind || a.size != b.size || a.lenWidth != b.lenWidth || a.dataOffset != b.dataOffset) return false;
+    if ((a.flags ^ b.flags) & forms) return false;
+    const Family family = kindInfo(a).family;
+    const bool hasNoParts = family == Family::integer || family == Family::hugeInteger || family == Family::characterString;
+    return hasNoParts || (a.count == b.count && a.index == b.index);
+}
+
+} // namespace
+
 bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     VyrGlobal& world = check.world;
@@ -253,7 +268,9 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (isEncoded(check, parts)) return check.notCompared();
     const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
     if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return check.notCompared();
-    if (check.caller == VYR_CALLER_DECODER && width != 0 && parts.pdu == 0) {
+    const VyrTypeEntry* const decodedAs = findContentsPdu(world, check.table, parts.pdu);
+    const bool mayBeSubtype = !check.negated && (!decodedAs || haveSameForm(*decodedAs, *type));
+    if (check.caller == VYR_CALLER_DECODER && width != 0 && mayBeSubtype) {
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }

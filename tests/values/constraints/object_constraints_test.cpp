@@ -208,8 +208,8 @@ TEST_F(InformationObjects, AreNotNeededToExcludeAType)
     EXPECT_EQ(check(VyrOpenTypeValue{.length = 3, .encoding = octets}, pdu), 0) << "undecoded";
 }
 
-// The contents were decoded as the type that the key selects, and must not be taken for another.
-TEST_F(InformationObjects, DecodeNoTypeThatAnotherConstraintExcludes)
+// The key selects the type that the contents are decoded as. They must not be taken for one that is held in another form.
+TEST_F(InformationObjects, MayBeNarrowedToASubtype)
 {
     struct Narrowed
     {
@@ -220,18 +220,19 @@ TEST_F(InformationObjects, DecodeNoTypeThatAnotherConstraintExcludes)
         t.field("code", t.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
         t.field("Type", t.typeField(), &Entry::type),
     });
-    const Type narrowed = t.sequence<Narrowed>("Narrowed");
+    const Type narrowed = t.sequence<Narrowed>("Narrowed"), digit = t.integer().as<Int>().range(0, 9);
     const auto selected = selectedBy(t.objectSet(entries, {&number_, &small_}), "Type", {{narrowed, "code", "code"}});
-    const Type integer = t.integer().as<Int>();
-    narrowed.fields({t.field("code", integer, &Narrowed::code),
-                     t.field("content", t.openType().constrained(selected & holds(integer)), &Narrowed::content)});
+    narrowed.fields({t.field("code", t.integer(), &Narrowed::code),
+                     t.field("content", t.openType().constrained(selected & holds(digit)), &Narrowed::content)});
     t.flags(VYR_TABLE_CONSTRAINTS | VYR_TABLE_AUTO_OPEN_TYPES).pdu(narrowed);
     World world(t, vyrLinkBer, vyrLinkConstraint);
     const std::uint16_t closed[2] = {};
     vyrInitObjectSetInfo(&world, closed);
     vyrSetDecodingFlags(&world, AUTOMATIC_ENCDEC);
-    EXPECT_TRUE(world.decode<Narrowed>(VYR_BER, hex("30 06 02 01 01 02 01 05"))) << world.message();
-    EXPECT_FALSE(world.decode<Narrowed>(VYR_BER, hex("30 06 02 01 02 02 01 05")));
+    EXPECT_TRUE(world.decode<Narrowed>(VYR_BER, hex("30 06 02 01 01 02 01 09"))) << world.message();
+    EXPECT_FALSE(world.decode<Narrowed>(VYR_BER, hex("30 06 02 01 01 02 01 0A")));
+    EXPECT_EQ(detailOf(world.message()), "value = 10");
+    EXPECT_FALSE(world.decode<Narrowed>(VYR_BER, hex("30 06 02 01 02 02 01 09")));
     EXPECT_EQ(detailOf(world.message()), "PDU number = 2");
 }
 
