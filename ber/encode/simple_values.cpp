@@ -58,7 +58,7 @@ std::string_view timeContents(const Context& context, const Type& type, const st
     checkLength(context, type, data.length);
     std::string_view text = asText(data.octets());
 
-    if (wantsCanonicalTimes(world)) {
+    if (context.hasCanonicalForms()) {
         const std::size_t size = text.size() + 32; // the canonical form may be the longer one
         TextOut canonical{size <= room.size() ? room : std::span{reinterpret_cast<char*>(callBlock(world, size)), size}};
         if (!writeCanonicalTime(world, text, canonical)) raise(world, Row::timeOutOfRange);

@@ -108,23 +108,25 @@ TEST(BerEncoder, countsNoFewerOctetsThanDerTakes)
         Octets octets;
         Contained<Reading> reading;
         Contained<Reading> basic; // ENCODED BY BER, whose lengths may be indefinite
+        const char* date;
         Node<Octets>* segments;
     };
     TableBuilder t;
     const Type reading = t.sequence<Reading>(
         "Reading", {t.field("level", t.real(), &Reading::level), t.field("samples", t.octetString(), &Reading::samples)});
-    t.pdu(t.sequence<Holder>("Holder", {t.field("octets", t.octetString(), &Holder::octets),
-                                        t.field("reading", t.containing(t.octetString(), reading), &Holder::reading),
-                                        t.field("basic", t.containing(t.octetString(), reading, VYR_BER), &Holder::basic),
-                                        t.field("segments", t.bitString(), &Holder::segments)}));
+    t.pdu(t.sequence<Holder>(
+        "Holder", {t.field("octets", t.octetString(), &Holder::octets),
+                   t.field("reading", t.containing(t.octetString(), reading), &Holder::reading),
+                   t.field("basic", t.containing(t.octetString(), reading, VYR_BER), &Holder::basic),
+                   t.field("date", t.time(), &Holder::date), t.field("segments", t.bitString(), &Holder::segments)}));
     World world(t, vyrLinkBer, vyrLinkDer, vyrLinkBerReal);
     vyrSetEncodingRules(&world, VYR_DER);
     std::vector<std::uint8_t> octets(70'000, 'x');
     char one[] = "1"; // 1.E+0 under DER
     for (const std::uint32_t size : {10u, 300u, 70'000u}) {
         Reading inner{one, {size, octets.data()}};
-        // Without segments the last one is 23 00 under BER, 03 01 00 under DER.
-        const Holder value{{size, octets.data()}, {{}, &inner}, {{}, &inner}, nullptr};
+        // Under DER the year has a +, and the last component without segments is 03 01 00, not 23 00.
+        const Holder value{{size, octets.data()}, {{}, &inner}, {{}, &inner}, "12024-05-06", nullptr};
         std::vector<std::uint8_t> room(vyrDetermineEncodingLength(&world, 1, &value));
         VyrBuf buffer{static_cast<std::uint32_t>(room.size()), room.data()};
         EXPECT_EQ(vyrEncode(&world, 1, &value, &buffer), 0) << size << ": " << world.message();
