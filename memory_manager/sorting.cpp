@@ -41,6 +41,8 @@ void Sorting::clear()
 {
     bounds_.clear();
     collections_.clear();
+    parts_.clear();
+    sorted_.clear();
 }
 
 bool Sorting::begin(std::uint64_t length)
@@ -92,8 +94,6 @@ bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ign
     unsigned char* place = sorted_.data();
     for (const Part& part : parts_) place = std::copy_n(part.octets, part.size, place);
     std::memcpy(first, sorted_.data(), size);
-    parts_.clear();
-    sorted_.clear();
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "tests/ber/encoding_cases.hpp"
+#include "tests/support/heap_use.hpp"
 #include "tests/values/real/real_world.hpp"
 #include "vyr/link.h"
 
@@ -183,6 +184,20 @@ TEST(BerEncoder, ordersSetsUnderDer)
 }
 
 // Only the components that are out of order are sorted, so each order of the table takes another run of them.
+TEST(BerEncoder, keepsNoMemoryOfALargeSet)
+{
+    std::vector<std::int32_t> numbers(300'000, 70'000);
+    TableBuilder t;
+    World world{t.pdu(t.setOf(t.integer()).as<Counted<std::int32_t>>()), vyrLinkBer, vyrLinkDer};
+    for (const bool isInOrder : {true, false}) {
+        if (!isInOrder) numbers.back() = 65'536;
+        const HeapUse heap{world};
+        world.encode(VYR_DER, Counted<std::int32_t>{static_cast<std::uint32_t>(numbers.size()), numbers.data()});
+        EXPECT_EQ(world.code(), 0) << world.message();
+        EXPECT_LT(heap.now(), 100'000);
+    }
+}
+
 TEST(BerEncoder, ordersASetWhateverTheOrderOfItsTable)
 {
     struct Four
