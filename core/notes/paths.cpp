@@ -1,6 +1,5 @@
 #include "core/notes/paths.hpp"
 
-#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -31,24 +30,20 @@ inline bool Paths::Equal::operator()(const VyrFrame& a, const VyrFrame& b) const
 Paths::Path Paths::keep(const VyrGlobal& world)
 {
     now_.clear();
+    const VyrFrame* innermostElement = nullptr;
     const VyrFrame* outer = world.block->outerFrames;
     for (const VyrFrame* frame = world.frames->parent; frame && frame != start_.around; frame = frame->parent) {
         if (frame->kind == VYR_FRAME_TOP && outer) frame = std::exchange(outer, nullptr);
+        if (!innermostElement && isElement(*frame)) innermostElement = frame;
         now_.push_back(frame);
-    }
-
-    const auto innermost = std::ranges::find_if(now_, [](const VyrFrame* frame) { return isElement(*frame); });
-    if (innermost != now_.end() && start_.element & inFirst) { // it has another list in it now
-        elements_.push_back({start_.element & ~inFirst, 1});
-        start_.element = static_cast<std::uint32_t>(elements_.size() - 1);
     }
 
     last_.resize(now_.size());
     Path path = start_;
-    for (auto next = now_.end(); next-- != now_.begin();) {
-        const VyrFrame& frame = **next;
-        Path& last = last_[static_cast<std::size_t>(now_.end() - next) - 1];
-        path = last = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind}, next == innermost, last);
+    for (std::size_t depth = 0; depth < now_.size(); ++depth) {
+        const VyrFrame& frame = *now_[now_.size() - 1 - depth];
+        path = last_[depth] = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind},
+                                     &frame == innermostElement, last_[depth]);
     }
     return path;
 }
@@ -84,6 +79,14 @@ VyrFrame Paths::open(const Path& path, const VyrTypeEntry& type)
         }
     }
     return {path.around, nullptr, &type, 0, VYR_FRAME_FIELD};
+}
+
+void Paths::continueFrom(const Path& path)
+{
+    start_ = path;
+    if (!(path.element & inFirst)) return;
+    elements_.push_back({path.element & ~inFirst, 1}); // for the elements of lists in the contents, which refer to it
+    start_.element = static_cast<std::uint32_t>(elements_.size() - 1);
 }
 
 void Paths::shorten(std::size_t elements)

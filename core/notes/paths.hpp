@@ -37,7 +37,7 @@ public:
     VyrFrame open(const Path& path, const VyrTypeEntry& type);
 
     // Makes a saved path the common prefix of the paths that are saved next.
-    void continueFrom(const Path& path) { start_ = path; }
+    void continueFrom(const Path& path);
 
     std::size_t size() const { return frames_.size() + elements_.size(); }
     void clear(); // keeps the frames, which are likely to come again

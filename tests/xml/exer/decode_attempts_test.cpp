@@ -235,6 +235,34 @@ TEST_F(ExerDecodeAttempts, AViolationMayStandInsideScopesOfRelations)
     EXPECT_EQ(value->choice, 2);
 }
 
+// The path to an open type is noted before its contents are decoded, and goes on in all that they are tried as.
+TEST_F(ExerDecodeAttempts, ContentsOfOpenTypesMayHoldOpenTypesInTheirTurn)
+{
+    using Keyed = Pair<VyrOpenTypeValue, int>;
+    using Inner = Pair<Counted<Keyed>, int>;
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
+    KeyedType ofNumber{7, static_cast<std::uint16_t>(t.requirePdu(number.named("N").as<int>()))}, ofLists{8, 0};
+    const Type keyed = t.sequence<Keyed>("Keyed");
+    const ObjectSet set = keyedTypes(t, {&ofNumber, &ofLists});
+    keyed.fields({t.field("a", t.openType().constrained(selectedBy(set, "Type", {{keyed, "b", "key"}})), &Keyed::a),
+                  t.field("b", number, &Keyed::b)});
+    const Type list = t.sequenceOf(keyed);
+    const Type first = t.sequence<Inner>("First", {t.field("l", list, &Inner::a), t.field("a", number, &Inner::b)});
+    const Type second = t.sequence<Inner>("Second", {t.field("l", list, &Inner::a), t.field("b", number, &Inner::b)});
+    ofLists.type =
+        static_cast<std::uint16_t>(t.requirePdu(documents::either<Inner, Inner>(t, first.xmlName("o"), second.xmlName("o"))));
+    const auto document = [](const char* last) {
+        const std::string numbers = repeated("<Keyed><a><N>5</N></a><b>7</b></Keyed>", 2);
+        return "<L><Keyed><a><E><o><l>" + numbers + "<Keyed><a><N>" + last +
+               "</N></a><b>7</b></Keyed></l><b>1</b></o></E></a><b>8</b></Keyed></L>";
+    };
+    const Type whole = list.named("L").as<Counted<Keyed>>();
+    const auto value = decode<Counted<Keyed>>(whole, document("5"), AUTOMATIC_ENCDEC);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_FALSE(decode<Counted<Keyed>>(whole, document("x"), AUTOMATIC_ENCDEC));
+    EXPECT_THAT(world->message(), testing::ContainsRegex("element #3 .* of PDU #2 .* of element #1 .* of PDU #3 'L'"));
+}
+
 // The two types of <w> share their alternatives, but a constraint takes the number out of the first.
 TEST_F(ExerDecodeAttempts, TheTypesOfOneElementMayDifferInTheirConstraints)
 {
