@@ -1,5 +1,8 @@
 #include "core/notes/scopes.hpp"
 
+#include <functional>
+#include <string_view>
+
 namespace vyr {
 namespace {
 
@@ -10,15 +13,15 @@ bool isScope(const VyrTypeEntry* type) { return !type || (type->flags & VYR_TYPE
 
 // ---- Notes of open types ----
 
-// Where components take turns, each has a context of its own. They are few.
+// Where components take turns, each has a context of its own.
 [[gnu::noinline]] std::uint32_t WaitingOpenTypes::numberOf(const OpenTypeContext& context)
 {
-    constexpr std::size_t mostCompared = 16;
-    const std::size_t count = contexts_.size();
-    for (std::size_t i = count; i-- > 0 && count - i <= mostCompared;)
-        if (contexts_[i] == context) return static_cast<std::uint32_t>(i);
+    const std::string_view octets{reinterpret_cast<const char*>(&context), sizeof context};
+    std::uint32_t& latest = latest_[std::hash<std::string_view>{}(octets) % latest_.size()];
+    if (latest < contexts_.size() && contexts_[latest] == context) return latest;
+    latest = static_cast<std::uint32_t>(contexts_.size());
     contexts_.push_back(context);
-    return static_cast<std::uint32_t>(count);
+    return latest;
 }
 
 inline void WaitingOpenTypes::add(const WaitingOpenType& openType, std::uint32_t next)

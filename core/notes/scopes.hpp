@@ -8,6 +8,7 @@
 // Waiting open types are decoded in the order in which their scopes ended; within a scope, last first.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
 #include <vector>
@@ -18,7 +19,7 @@
 namespace vyr {
 
 // By number, in the order in which they were met. A message may have one of them in two octets, so each octet of a note counts:
-// what open types have in common is kept once, and a vector would have two copies of the notes as it grows.
+// what open types have in common is kept once, and vectors would have two copies of it all as they grow.
 class WaitingOpenTypes
 {
 public:
@@ -52,7 +53,8 @@ private:
     std::uint32_t numberOf(const OpenTypeContext& context);
 
     std::deque<Note> notes_;
-    std::vector<OpenTypeContext> contexts_;
+    std::deque<OpenTypeContext> contexts_;
+    std::array<std::uint32_t, 256> latest_{}; // the number of the latest context with that hash, if it is still there
     std::size_t taken_ = 0;
 };
 

@@ -374,6 +374,12 @@ TEST(PerOpenTypes, holdACompleteEncoding)
 
 // ---- Hostile input ----
 
+template <class T>
+struct Twins
+{
+    T a, b;
+};
+
 template <class Content>
 struct BeforeKey
 {
@@ -391,10 +397,6 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
         std::uint16_t type;
     } number{1, 0};
     using Open = VyrOpenTypeValue;
-    struct Pair
-    {
-        Open a, b;
-    };
     TableBuilder t;
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags();
     const Type octet = t.integer().range(0, 255).as<int32_t>(), one = t.integer().range(1, 1);
@@ -412,8 +414,15 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
     };
     const auto itself = [](const Type& open) { return open; };
     const auto single = [&](const Type& open) { return t.sequenceOf(open).size(1).as<Counted<Open>>(); };
-    const auto pair = [&](const Type& open) {
-        return t.sequence<Pair>("Pair", {t.field("a", open, &Pair::a), t.field("b", open, &Pair::b)});
+    const auto twins = [&]<class T>(const Type& type, const T*) {
+        return t.sequence<Twins<T>>("Twins", {t.field("a", type, &Twins<T>::a), t.field("b", type, &Twins<T>::b)});
+    };
+    using Four = Twins<Twins<Counted<Open>>>;
+    using Sixteen = Twins<Twins<Four>>;
+    const auto thirtyTwo = [&](const Type& open) { // components that take turns, each with a list
+        const Type two = twins(single(open), static_cast<Counted<Open>*>(nullptr));
+        const Type eight = twins(twins(two, static_cast<Twins<Counted<Open>>*>(nullptr)), static_cast<Four*>(nullptr));
+        return twins(twins(eight, static_cast<Twins<Four>*>(nullptr)), static_cast<Sixteen*>(nullptr));
     };
     const auto listOf = [&](auto element) { return [&t, element](const Type& open) { return t.sequenceOf(element(open)); }; };
     const Type item = beforeKey("Item", itself, static_cast<Open*>(nullptr));
@@ -423,7 +432,7 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
     const std::pair<const char*, int> cases[] = {
         {"list", t.requirePdu(beforeKey("List", listOf(itself), static_cast<Counted<Open>*>(nullptr)))},
         {"a list each", t.requirePdu(beforeKey("Lists", listOf(single), static_cast<Counted<Counted<Open>>*>(nullptr)))},
-        {"pairs", t.requirePdu(beforeKey("Pairs", listOf(pair), static_cast<Counted<Pair>*>(nullptr)))},
+        {"32 lists each", t.requirePdu(beforeKey("Many", listOf(thirtyTwo), static_cast<Counted<Twins<Sixteen>>*>(nullptr)))},
         {"a key each", t.requirePdu(t.sequenceOf(item).as<Counted<BeforeKey<Open>>>())},
         {"a list and a key each", t.requirePdu(t.sequenceOf(singleItem).as<Counted<BeforeKey<Counted<Open>>>>())},
         {"a key for 256 lists", t.requirePdu(t.sequenceOf(listsItem).as<Counted<BeforeKey<Counted<Counted<Open>>>>>())},
@@ -432,9 +441,10 @@ TEST(PerOpenTypes, thatWaitTakeMemoryInProportion)
     Octets elements = hex("01 05");
     for (int doublings = 16; doublings > 0; --doublings) elements = elements + elements;
     for (const auto& [what, pdu] : cases) {
-        const bool arePairs = pdu == cases[2].second, areLists = pdu == cases[5].second;
+        const bool areMany = pdu == cases[2].second, areLists = pdu == cases[5].second;
+        const Octets more{elements.data(), 64}; // for the last of 2049 elements, or one more after 64K
         const Octets input =
-            hex(areLists ? "81 00" : "C4") + elements + (arePairs ? elements : Octets{}) + hex("01 01 05 01 05");
+            areMany ? hex("88 01") + elements + more : hex(areLists ? "81 00" : "C4") + elements + hex("01") + more;
         for (const std::uint32_t flags : {AUTOMATIC_ENCDEC, AUTOMATIC_ENCDEC | DONT_FREE_ENCODED}) {
             PerWorld world{t, flags};
             const HeapUse heap{world};
