@@ -4,12 +4,12 @@
 
 namespace vyr::dmem {
 
-std::optional<std::size_t> BlockList::removeOlder(const void* address)
+std::optional<std::uint64_t> BlockList::removeOlder(const void* address)
 {
     const std::optional<std::size_t> position = find(address);
     if (!position) return std::nullopt;
     lastRemoved_ = *position;
-    const std::size_t size = blocks_[*position].size;
+    const std::uint32_t units = blocks_[*position].units;
     blocks_[*position] = blocks_.back();
     blocks_.pop();
     if (index_) {
@@ -17,7 +17,7 @@ std::optional<std::size_t> BlockList::removeOlder(const void* address)
         indexed_ = blocks_.size();
         if (*position < blocks_.size()) note(*position);
     }
-    return size;
+    return units * unit;
 }
 
 // Looks near the end, and near the last one: open types that were decoded late give up their encodings list by list, each in

@@ -15,13 +15,17 @@ namespace vyr::dmem {
 class BlockList
 {
 public:
+    static constexpr std::uint64_t unit = 8;
+
     // Packed: small blocks take little more themselves.
     struct [[gnu::packed, gnu::aligned(4)]] Block
     {
-        Block(void* address, std::size_t size) : address{address}, size{static_cast<std::uint32_t>(size)} {}
+        Block(void* address, std::uint64_t size) : address{address}, units{static_cast<std::uint32_t>((size + unit - 1) / unit)}
+        {
+        }
 
         void* address;
-        std::uint32_t size; // of large ones the lowest bits: it counts against limits below 2^32 only
+        std::uint32_t units; // of its size, which may take more than 32 bits
     };
 
     bool empty() const { return blocks_.empty(); }
@@ -32,14 +36,14 @@ public:
     // Fast path of add: returns false rather than grow the list.
     bool addQuickly(const Block& block) { return blocks_.pushWithin(block); }
 
-    // Takes a block out and gives its size; nothing when it is not in the list.
-    std::optional<std::size_t> remove(const void* address)
+    // Takes a block out and gives its size, rounded up to units; nothing when it is not in the list.
+    std::optional<std::uint64_t> remove(const void* address)
     {
         if (blocks_.empty()) return std::nullopt;
         if (index_ || blocks_.back().address != address) return removeOlder(address);
-        const std::size_t size = blocks_.back().size;
+        const std::uint32_t units = blocks_.back().units;
         blocks_.pop();
-        return size;
+        return units * unit;
     }
 
     bool holds(const void* address) { return !blocks_.empty() && find(address).has_value(); }
@@ -66,7 +70,7 @@ public:
 private:
     using Index = std::unordered_map<const void*, std::size_t>;
 
-    std::optional<std::size_t> removeOlder(const void* address);
+    std::optional<std::uint64_t> removeOlder(const void* address);
     std::optional<std::size_t> find(const void* address);
     std::optional<std::size_t> search(const void* address);
     void updateIndex();

@@ -99,7 +99,7 @@ bool tracksBlocks(const Manager& manager)
 {
     Manager& manager = managerOf(world);
     if (!block || manager.calls.release(block) || manager.value.isInArea(block)) return;
-    if (const auto size = manager.value.blocks.remove(block)) manager.value.room += aligned(*size);
+    if (const auto size = manager.value.blocks.remove(block)) manager.value.room += *size;
     if (!unmark(world, block)) manager.release(&world, block);
 }
 

@@ -17,7 +17,7 @@ namespace vyr::dmem {
 struct ValueMemory
 {
     static constexpr std::uint64_t unlimited = INT64_MAX;
-    static constexpr std::size_t alignment = 8;
+    static constexpr std::size_t alignment = BlockList::unit;
 
     bool open = false; // a value is being built: from beginDecodeMemory to memoryUsed
     BlockList blocks;  // of that value, when they come from the application's routine; of size 0: marked objects in it

@@ -209,6 +209,22 @@ TEST_F(ApplicationRoutines, AreNotNeededForAnAreaOfExactlyTheSize)
     }
 }
 
+// A decoder may free such blocks again.
+TEST_F(ApplicationRoutines, MayHaveGivenMoreThan32BitsCount)
+{
+    if (sizeof(std::size_t) == 4) GTEST_SKIP();
+    const auto allocateLittle = [](VyrGlobal* world, std::size_t) { return allocate(world, 1); };
+    vyrSetUserMallocFreeRealloc(&world_, allocateLittle, release, nullptr);
+    void* value = nullptr;
+    world_.call([&] {
+        mm().beginDecodeMemory(&world_, nullptr, 0, nullptr);
+        value = mm().allocDecoded(&world_, 16, 1);
+        mm().freeBuf(&world_, mm().allocDecoded(&world_, static_cast<std::size_t>(5ull << 30), 0));
+    });
+    EXPECT_EQ(mm().memoryUsed(&world_, &value), 16u);
+    mm().freeBuf(&world_, value);
+}
+
 TEST(MarkedObjects, OfAKindThatIsNotServedLeaveAMessage)
 {
     ManagedWorld world;
