@@ -11,7 +11,6 @@
 #include "core/call/frame.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/facts.hpp"
-#include "core/primitives/utf8.hpp"
 #include "xml/stored_binary.hpp"
 #include "xml/text/ascii.hpp"
 #include "xml/text/char_text.hpp"
@@ -57,8 +56,7 @@ void putCanonicalText(Encoder& out, std::string_view text)
         const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
         if (last == end || *last != ';' || character == 0 || character > 0x10FFFF)
             raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
-        std::uint8_t octets[longestUtf8];
-        writeCharacters(out, {octets, static_cast<std::size_t>(putUtf8(character, octets))}, true, out.style);
+        writeWideCharacters(out, reinterpret_cast<const std::uint8_t*>(&character), 1, sizeof character, out.style);
         text.remove_prefix(static_cast<std::size_t>(last + 1 - text.data()));
     }
     out.put(text);
