@@ -47,7 +47,10 @@ private:
     // The entry of this key, or the free one that it may take.
     Entry& placeOf(const Entry& key) const
     {
-        const std::uint64_t hash = std::uint64_t{reinterpret_cast<std::uintptr_t>(key.address)} * 0x9E3779B97F4A7C15;
+        // The elements of an array have addresses at equal distances. One multiplication would leave some of them side by side.
+        constexpr std::uint64_t factor = 0x9E3779B97F4A7C15;
+        std::uint64_t hash = std::uint64_t{reinterpret_cast<std::uintptr_t>(key.address)} * factor;
+        hash = (hash ^ hash >> 32) * factor;
         for (std::uint64_t index = hash >> 32;; ++index) {
             Entry& entry = entries_[index & (capacity_ - 1)];
             if (!entry.address || entry.hasKeyOf(key)) return entry;
