@@ -233,7 +233,7 @@ TEST_F(CompareFilters, SetsWithinSets)
     EXPECT_EQ(vyrCmpValue(&world, 1, &xy, &xx), 1);
 }
 
-// A world that counts how often a pointer in a value is followed.
+// A world that counts how often a pointer in a value is followed, and the octets of working memory.
 class CountingWorld : public World
 {
 public:
@@ -244,11 +244,14 @@ public:
         manager_.readHandlePart = [](VyrGlobal*, const void*, const void* part, std::uint32_t) {
             return ++reads, const_cast<void*>(part);
         };
+        static const auto allocate = manager_.allocHandle;
+        manager_.allocHandle = [](VyrGlobal* world, std::size_t size) { return allocated += size, allocate(world, size); };
         memMgr = &manager_;
         mmPlainHandles = 0;
     }
 
     static inline int reads;
+    static inline std::size_t allocated;
 
 private:
     const Restore<const VyrMemMgrTable*> ownManager_{memMgr};
@@ -266,6 +269,23 @@ TEST_F(CompareFilters, NoLevelReadsAllThatIsBelowItAgain)
         return CountingWorld::reads;
     };
     EXPECT_LT(readsFor(200), 11 * readsFor(20));
+}
+
+// Each takes no more than two bits of a message.
+TEST(Compare, SmallSetsTakeLittleWorkingMemory)
+{
+    using Pair = Varying<std::uint8_t, 2, std::uint8_t>;
+    TableBuilder types;
+    types.pdu(
+        types.setOf(types.setOf(types.setOf(types.boolean()).as<Pair>()).as<Counted<Pair>>()).as<Counted<Counted<Pair>>>());
+    CountingWorld world(types);
+    std::vector<Pair> pairs(10'000, Pair{2, {0, 1}}), others(10'000, Pair{2, {1, 0}});
+    others.back() = {2, {1, 1}};
+    Counted<Pair> a[] = {{10'000, pairs.data()}, {10'000, others.data()}}, b[] = {a[1], a[0]};
+    const Counted<Counted<Pair>> x{2, a}, y{2, b};
+    CountingWorld::allocated = 0;
+    EXPECT_EQ(vyrCmpValue(&world, 1, &x, &y), 0);
+    EXPECT_LT(CountingWorld::allocated, 100 * pairs.size());
 }
 
 struct WithFilters

@@ -40,6 +40,7 @@ private:
     void octet(std::uint8_t octet) { state_ = std::rotl((state_ ^ octet) * 0x9E3779B97F4A7C15, 29); }
     void octets(const void* data, std::uint64_t count)
     {
+        all_.work += count;
         const auto* const first = static_cast<const std::uint8_t*>(data);
         for (std::uint64_t i = 0; i < count; ++i) octet(first[i]);
     }
@@ -71,6 +72,7 @@ private:
 // Seeded marks, which a sender can't imitate, delimit values and tell absent ones from empty ones.
 void Digest::add(const Value& value)
 {
+    ++all_.work;
     number(all_.seed + (value ? 1 : 0));
     if (value) addByKind(value);
     number(all_.seed + 2);
@@ -133,6 +135,7 @@ void Digest::addByKind(const Value& value)
     std::uint64_t sum = 0;
     std::uint64_t position = 0;
     for (const Piece piece : Pieces{string}) {
+        all_.work += piece.units;
         for (std::uint64_t i = 0; i < piece.units; ++i, ++position)
             if (piece.data[i / 8] << i % 8 & 0x80) sum += mix(all_.seed ^ position);
     }
@@ -199,20 +202,14 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     number(count);
 }
 
-// An element without a SET OF is simply hashed again, so its digest need not be kept.
+// A SET OF with one element is compared without digests.
 [[gnu::noinline]] void Digest::addSet(const Value& list)
 {
     const Elements elements{list};
     const bool isHashedAgain = elements.count() > 1;
     std::uint64_t sum = 0;
-    for (const Value element : elements) {
-        const std::uint64_t setsBefore = all_.setsHashed;
-        const std::uint64_t digest = all_.compute(element);
-        if (isHashedAgain && all_.setsHashed != setsBefore) all_.keep(element, digest);
-        sum += digest;
-    }
+    for (const Value element : elements) sum += isHashedAgain ? all_.ofInner(element) : all_.of(element);
     number(sum);
-    if (isHashedAgain) ++all_.setsHashed;
 }
 
 [[gnu::noinline]] void Digest::addOpenType(const Value& openType)
@@ -252,19 +249,21 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 std::uint64_t Digests::of(const Value& value)
 {
     const Known* const known = leavesContentsOut ? nullptr : known_.find({value.at, &value.type, 0});
-    return known ? known->digest : compute(value);
-}
-
-std::uint64_t Digests::compute(const Value& value)
-{
+    if (known) return known->digest;
     Digest digest{*this};
     digest.add(value);
     return digest.result();
 }
 
-void Digests::keep(const Value& element, std::uint64_t digest)
+std::uint64_t Digests::ofInner(const Value& element)
 {
-    if (!leavesContentsOut) known_.add({element.at, &element.type, digest});
+    constexpr std::uint64_t large = 32; // the others take less time than an entry, and a short message may have very many
+    const std::uint64_t before = work;
+    const std::uint64_t digest = of(element);
+    if (work - before < large || leavesContentsOut) return digest;
+    known_.add({element.at, &element.type, digest});
+    work = before;
+    return digest;
 }
 
 } // namespace vyr

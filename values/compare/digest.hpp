@@ -19,17 +19,16 @@ public:
 
     std::uint64_t of(const Value& value);
 
-    // For the elements of a SET OF within a value that is being hashed: their digests are kept until that SET OF is compared,
-    // or each level of nesting would hash all levels below it again.
-    std::uint64_t compute(const Value& value);
-    void keep(const Value& element, std::uint64_t digest);
+    // For the elements of a SET OF within a value that is being hashed: the digests of large ones are kept until that SET OF is
+    // compared, or each level of nesting would hash all levels below it again.
+    std::uint64_t ofInner(const Value& element);
 
     // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
     // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.
     bool startOver() { return hasBothForms && hasOnlyEncoding && !std::exchange(leavesContentsOut, true); }
 
     const std::uint64_t seed = platform::hashSeed();
-    std::uint64_t setsHashed = 0; // of more than one element: the others are compared without digests
+    std::uint64_t work = 0; // values and octets hashed, without those in elements whose digests are kept
     bool hasBothForms = false;
     bool hasOnlyEncoding = false;
     bool leavesContentsOut = false;
