@@ -17,7 +17,7 @@ struct ProgramSettings
     std::uint32_t encFlags;
     std::uint32_t decFlags;
     const VyrMemMgrTable* memMgr;
-    bool outputIsOpen = false; // although the running call is no encoder: a callback that encodes must not take its place
+    bool outputIsOpen = false; // by an encoder that waits for the running call, or by a service that is no encoder
 };
 
 inline ProgramSettings currentSettings(const VyrGlobal& world)

@@ -508,8 +508,8 @@ protected:
     Services()
     {
         t.pdu(t.boolean().as<bool>());
-        t.pdu(t.sequence<Inner>("Inner", {t.field("number", t.integer(), &Inner::number),
-                                          t.field("text", t.ia5String(), &Inner::text)}));
+        t.pdu(t.sequence<Inner>(
+            "Inner", {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)}));
     }
     ~Services() override { action = nullptr; }
 
