@@ -20,13 +20,11 @@ public:
     // Packed: small blocks take little more themselves.
     struct [[gnu::packed, gnu::aligned(4)]] Block
     {
-        Block(void* address, std::uint64_t size) : address{address}, units{static_cast<std::uint32_t>((size + unit - 1) / unit)}
-        {
-        }
-
         void* address;
         std::uint32_t units; // of its size, which may take more than 32 bits
     };
+
+    static constexpr std::uint32_t unitsFor(std::uint64_t size) { return static_cast<std::uint32_t>((size + unit - 1) / unit); }
 
     bool empty() const { return blocks_.empty(); }
     bool isFull() const { return blocks_.isFull(); } // it must grow for the next block

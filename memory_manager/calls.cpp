@@ -79,7 +79,7 @@ void* CallMemory::allocateLarge(std::uint64_t size)
     isUsed_ = true;
     const auto octets = std::max<std::size_t>(static_cast<std::size_t>(size), 1);
     void* const block = std::malloc(octets);
-    if (!block || large_.add({block, octets})) return block;
+    if (!block || large_.add({block, BlockList::unitsFor(octets)})) return block;
     std::free(block);
     return nullptr;
 }

@@ -30,7 +30,7 @@ constexpr std::uint64_t aligned(std::uint64_t size)
 [[gnu::noinline]] void* list(VyrGlobal& world, std::size_t size, void* block)
 {
     ValueMemory& value = managerOf(world).value;
-    if (block && value.blocks.add({block, size})) return block;
+    if (block && value.blocks.add({block, BlockList::unitsFor(size)})) return block;
     value.room += aligned(size);
     if (block) managerOf(world).release(&world, block);
     return outOfMemory(world, size);
@@ -65,7 +65,7 @@ void* full(VyrGlobal& world, std::uint64_t space)
 [[gnu::noinline]] void* allocateAndList(VyrGlobal& world, std::size_t size)
 {
     void* const block = managerOf(world).allocate(&world, size);
-    const bool isListed = block && managerOf(world).value.blocks.addQuickly({block, size});
+    const bool isListed = block && managerOf(world).value.blocks.addQuickly({block, BlockList::unitsFor(size)});
     return isListed ? block : list(world, size, block);
 }
 
@@ -84,7 +84,7 @@ inline void* newBlock(VyrGlobal& world, std::size_t size)
     if (!handle || handle->routine != manager.allocate || !vyrRoverHasRoom(handle, length) || value.blocks.isFull())
         return allocateAndList(world, size);
     void* const block = vyrCutFromRover(handle, length);
-    value.blocks.addQuickly({block, static_cast<std::size_t>(length)});
+    value.blocks.addQuickly({block, static_cast<std::uint32_t>(length / BlockList::unit)});
     return block;
 }
 
