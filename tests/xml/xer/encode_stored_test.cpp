@@ -81,6 +81,7 @@ TEST(XerEncoder, spellsStoredElementsCanonically)
     add("<a >1</a >", "<a>1</a>");
     add("<a><b />\n<c></c>\n</a>", "<a><b/><c/></a>");
     add("<a>&#xE9;&#65;&#60;&#13;&lt;</a>", "<a>\xC3\xA9\x41&lt;\r&lt;</a>");
+    add("<a> <bel/> x <nul/> </a>", "<a> <bel/> x <nul/> </a>");
     for (const char* const stored : {"<a>&#x;</a>", "<a>&#xFFFFFFFF;</a>", "<a>&#65</a>"})
         cases.add(o, holding(stored), "<O>" + std::string{stored} + "</O>", Outcome{VYR_RC_INVALID_ENCODING, "0174E"});
     cases.run();

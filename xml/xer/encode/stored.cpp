@@ -62,27 +62,35 @@ void putCanonicalText(Encoder& out, std::string_view text)
     out.put(text);
 }
 
-// X.693 9: no comments, white space only where it is the value of an element, and <a/> for an empty one. rest: an element, or
-// the content of one.
+// Whether the content of an element is a string, where empty elements stand for control characters. White space around empty
+// elements alone is layout.
+bool isString(std::string_view content)
+{
+    for (bool hasText = false, hasElement = false;; hasElement = true) {
+        if (!isAllXmlSpace(takeCharacterData(content))) hasText = true;
+        const Markup::Kind next = content.empty() ? Markup::Kind::endTag : takeMarkup(content).kind;
+        if (next == Markup::Kind::endTag) return hasText || !hasElement;
+        if (next != Markup::Kind::emptyTag) return false;
+    }
+}
+
+// X.693 9: no comments, no layout, and <a/> for an empty element. rest: an element, or the content of one.
 void putCanonical(Encoder& out, std::string_view rest)
 {
-    for (bool mayBeValue = true; !rest.empty();) {
+    for (bool keepsSpace = isString(rest); !rest.empty();) {
         const std::string_view text = takeCharacterData(rest);
-        if (rest.empty()) {
-            if (!isAllXmlSpace(text) || mayBeValue) putCanonicalText(out, text);
-            return;
-        }
-        const Markup tag = takeMarkup(rest);
-        const bool isEndTag = tag.kind == Markup::Kind::endTag;
-        if (!isEndTag && !tag.opensElement()) raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::prolog));
-        if (!isAllXmlSpace(text) || (mayBeValue && isEndTag)) putCanonicalText(out, text);
+        if (keepsSpace || !isAllXmlSpace(text)) putCanonicalText(out, text);
+        if (rest.empty()) return;
 
+        const Markup tag = takeMarkup(rest);
+        if (tag.kind != Markup::Kind::endTag && !tag.opensElement())
+            raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::prolog));
         const bool isHollow = tag.kind == Markup::Kind::startTag && rest.starts_with("</");
         if (isHollow) takeMarkup(rest);
         const std::string_view inside = insideOf(tag);
         out.putBetween("<", inside.substr(0, inside.find_last_not_of(xmlSpaces) + 1),
                        isHollow || tag.kind == Markup::Kind::emptyTag ? "/>" : ">");
-        mayBeValue = tag.kind == Markup::Kind::startTag && !isHollow;
+        if (tag.kind != Markup::Kind::emptyTag) keepsSpace = tag.kind == Markup::Kind::startTag && !isHollow && isString(rest);
     }
 }
 
