@@ -120,7 +120,10 @@ private:
             return;
         }
         if (!skipsUnknown()) {
-            if (!type_.plan->isExtensible || next_ != insertionPoint_) refuseChild();
+            if (!type_.plan->isExtensible || next_ != insertionPoint_) {
+                if (frame_.has(isCandidate)) return;
+                refuseChild();
+            }
             hasUnknown_ = true;
         }
         skipChildren();
