@@ -301,6 +301,13 @@ void embeddedAndOrdered(Documents& d)
     d.refuse("a control character", mixed, Mixed{d.texts({"", "\a"}), one},
              "check element #2 (type: UTF8String) of field 'texts'");
 
+    using Inner = Either<int, int>;
+    using Outer = Either<Inner, int>;
+    const Type outer = either<Inner, int>(t, either<int, int>(t, number, number).untagged(), number).untagged();
+    d.refuse("no alternative", pair<Counted<Text>, Outer>(t, texts, outer).embedValues(),
+             Pair<Counted<Text>, Outer>{d.texts({"", ""}), firstOf<Inner, int>(Inner{3})}, VYR_RC_BAD_CHOICE_OR_TAG,
+             "selector: 3; check field 'x' (type: E) of field 'b'");
+
     const Type mixedXml =
         t.sequence<MixedXml>("M", {t.field("texts", texts, &MixedXml::texts),
                                    t.field("a", t.openType().untagged(), &MixedXml::a), t.field("b", number, &MixedXml::b)})

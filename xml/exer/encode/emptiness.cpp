@@ -104,10 +104,10 @@ std::optional<std::uint64_t> countElementsIn(const ValueFrame& frame)
     switch (frame.type.plan->family) {
         case Family::structure: return countElements(frame);
         case Family::choice: {
-            if (namesByType(frame.type)) return std::nullopt;
-            const Component& alternative = alternativeOf(frame);
-            if (alternative.plan->holdsUnknown || !alternative.elementName.empty()) return 1;
-            return countElementsIn(partOf(frame, alternative));
+            const Component* const alternative = findAlternative(frame.type, frame.at);
+            if (!alternative || namesByType(frame.type)) return std::nullopt;
+            if (alternative->plan->holdsUnknown || !alternative->elementName.empty()) return 1;
+            return countElementsIn(partOf(frame, *alternative));
         }
         case Family::setOf:
         case Family::sequenceOf:
