@@ -217,6 +217,22 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsAnAdditionToAnAlternativeThatFollow
     c.run();
 }
 
+// Two values of one type look past the same elements, but only the second one stands before <q>.
+TEST_P(ExerDecodeUntagged, TheSecondOfTwoLikeValuesMayHaveAnAddition)
+{
+    using Open = Either<int, int>;
+    using Growing = Pair<Open, int*>;
+    using Inner = Pair<Growing, Open>;
+    const Type open = t.choice<Open>("O", {t.field("y", number, &Open::x), t.field("z", number, &Open::y), t.more()});
+    const Type last = t.choice<Open>("L", {t.field("q", number, &Open::x), t.field("r", number, &Open::y), t.more()});
+    const Type growing = t.sequence<Growing>(
+        "G", {t.field("c", open.untagged(), &Growing::a), t.more(), t.more(), t.field("d", number, &Growing::b).optional()});
+    const Type inner = pair<Growing, Open>(t, growing.untagged(), last.untagged());
+    c.accept("an alternative, then an addition", pair<Growing, Inner>(t, growing.untagged(), inner.untagged()),
+             Pair<Growing, Inner>{{{1, {1}}}, {{}, {1, {3}}}}, "<y>1</y><new/><new/><q>3</q>");
+    c.run();
+}
+
 // Looking ahead from each of them would take quadratic time, and exceed the scanner's budget.
 TEST_P(ExerDecodeUntagged, ManyUnknownAlternativesAreNotTooComplex)
 {

@@ -75,6 +75,7 @@ using ValueFrame = VyrExerDecFrame;
 struct UnknownRun
 {
     const Type* asker = nullptr;
+    std::uint64_t place = 0; // of the asker, in the values around it
     std::uint64_t begin = 0, end = 0;
     bool answer = false;
 };
