@@ -100,8 +100,8 @@ private:
         const std::uint32_t absence = isLarge_ ? 0 : random_.oneOf({0, 30, 60});
         for (const VyrFieldEntry& field : fieldsOf(table_, type)) {
             const bool endsChain = nested_ == deepest_ && table_.types[field.type].kind == VYR_KIND_OPEN_TYPE;
-            const bool isAbsent =
-                isRemoved(field) || (field.flags & VYR_FIELD_OPTIONAL && (endsChain || random_.chance(absence)));
+            const bool mayBeAbsent = field.flags & VYR_FIELD_OPTIONAL && (endsChain || random_.chance(absence));
+            const bool isAbsent = isRemoved(field) || (mayBeAbsent && !isNeededKey(field));
             if (isAbsent != isWrong()) continue;
             if (holdsUnknown(field)) {
                 for (std::uint32_t left = random_.below(4); left != 0; --left) parts.push_back(unknown());
@@ -177,6 +177,12 @@ private:
         constexpr std::uint8_t noObjects = 42;
         if (isLarge_ || random_.chance(80)) return static_cast<std::uint8_t>(object_->key);
         return options_.mayBeWrong ? std::nullopt : std::optional{noObjects};
+    }
+
+    // Left out, it has its DEFAULT, and that may be the key of another object.
+    bool isNeededKey(const VyrFieldEntry& field) const
+    {
+        return !options_.mayBeWrong && field.flags & VYR_FIELD_REFERENCED && field.flags & VYR_FIELD_DEFAULT;
     }
 
     Octets pdu(int number)
