@@ -270,7 +270,7 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return check.notCompared();
     const VyrTypeEntry* const decodedAs = findContentsPdu(world, check.table, parts.pdu);
     const bool mayBeSubtype = !check.negated && (!decodedAs || haveSameForm(*decodedAs, *type));
-    if (check.caller == VYR_CALLER_DECODER && width != 0 && mayBeSubtype) {
+    if (check.caller == VYR_CALLER_DECODER && width != 0 && mayBeSubtype && parts.pdu != pdu) { // a DEFAULT may be read-only
         storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
         parts.pdu = pdu;
     }

@@ -236,6 +236,25 @@ TEST_F(InformationObjects, MayBeNarrowedToASubtype)
     EXPECT_EQ(detailOf(world.message()), "PDU number = 2");
 }
 
+// Decoders point an absent component at its DEFAULT in the control table, which may lie in read-only memory.
+TEST_F(InformationObjects, LeaveDefaultValuesAsTheyAre)
+{
+    struct Holder
+    {
+        VyrOpenTypeValue* content;
+    };
+    static constinit const Int five = 5;
+    static constinit const VyrOpenTypeValue byDefault{.pduNumber = integerPdu, .decoded = const_cast<Int*>(&five)};
+    auto* const shared = const_cast<VyrOpenTypeValue*>(&byDefault);
+    const Type content = t.openType().constrained(holds(t.integer().as<Int>()));
+    t.pdu(t.sequence<Holder>("Holder", {t.field("content", content, &Holder::content).defaultsTo(shared)}));
+    World world(t, vyrLinkBer, vyrLinkConstraint);
+    vyrSetDecodingFlags(&world, AUTOMATIC_ENCDEC);
+    const auto holder = world.decode<Holder>(VYR_BER, hex("30 00"));
+    ASSERT_TRUE(holder) << world.message();
+    EXPECT_EQ(holder->content, shared);
+}
+
 struct Nest
 {
     std::uint8_t present;
