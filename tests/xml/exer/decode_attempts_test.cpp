@@ -127,13 +127,11 @@ TEST_F(ExerDecodeAttempts, LevelsOfUntaggedComponentsDoNotMultiply)
     EXPECT_LT(chargedForEachOctet(document), 100);
 }
 
-// Ten alternatives of one element, inside another ambiguous one: attempts that end with an exception would use up the
-// allowance.
-TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
+// Only the value of the attribute tells the alternatives apart.
+TEST_F(ExerDecodeAttempts, AnAttributeOfAnotherTypeCostsTheSameInALongList)
 {
     struct Part
     {
-        std::uint8_t present;
         int number;
         Text text;
     };
@@ -142,52 +140,17 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
         std::uint16_t choice;
         Part part;
     };
-    using Outer = Pair<Counted<Item>, int>;
-    const auto integer = [&](const std::string& name) { return t.field(name, number, &Part::number); };
-    const auto attribute = [&](const std::string& name) { return t.field(name, number.attribute(), &Part::number); };
-    const auto text = [&](const std::string& name) { return t.field(name, utf8, &Part::text); };
-    const auto textAttribute = [&](const std::string& name) { return t.field(name, utf8.attribute(), &Part::text); };
-
-    struct Case
-    {
-        const char* what;
-        std::vector<Field> others, last; // the components of nine alternatives, and of the last one
-        std::string element;
-    };
-    const Case cases[] = {
-        {"another attribute", {attribute("y")}, {attribute("x")}, "<n x='1'/>"},
-        {"another OPTIONAL attribute", {attribute("y").optional(0x80)}, {attribute("x")}, "<n x='1'/>"},
-        {"an attribute of another type", {attribute("x")}, {textAttribute("x")}, "<n x='a'/>"},
-        {"another first element", {integer("y"), text("t")}, {integer("x"), text("t")}, "<n><x>1</x><t/></n>"},
-        {"another last element", {text("t"), integer("y")}, {text("t"), integer("x")}, "<n><t/><x>1</x></n>"},
-        {"another OPTIONAL element",
-         {text("t"), integer("y").optional(0x80)},
-         {text("t"), integer("x")},
-         "<n><t/><x>1</x></n>"},
-        {"one more element", {text("t"), integer("x")}, {text("t")}, "<n><t/></n>"},
-    };
-    for (const Case& one : cases) {
-        for (const bool isSet : {false, true}) {
-            SCOPED_TRACE(std::string{one.what} + (isSet ? " in a SET" : ""));
-            const auto alternative = [&](const std::vector<Field>& fields) {
-                return (isSet ? t.set<Part>("Part") : t.sequence<Part>("Part")).fields(fields).xmlName("n");
-            };
-            std::vector<Field> alternatives;
-            for (int index = 1; index < 10; ++index)
-                alternatives.push_back(t.field("a" + std::to_string(index), alternative(one.others), &Item::part));
-            alternatives.push_back(t.field("a10", alternative(one.last), &Item::part));
-
-            const Type list = t.sequenceOf(t.choice<Item>("Item").fields(alternatives));
-            const Type first = t.sequence<Outer>("First", {t.field("l", list, &Outer::a), t.field("a", number, &Outer::b)});
-            const Type second = t.sequence<Outer>("Second", {t.field("l", list, &Outer::a), t.field("b", number, &Outer::b)});
-            const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
-            const std::string document = "<E><o><l>" + repeated(one.element, 1'000) + "</l><b>1</b></o></E>";
-            const auto value = decode<Either<Outer, Outer>>(either, document);
-            ASSERT_TRUE(value) << world->message();
-            EXPECT_EQ(value->y.a.count, 1'000U);
-            EXPECT_EQ(value->y.a.elements[0].choice, 10);
-            EXPECT_LT(chargedForEachOctet(document), 30);
-        }
+    const Type numbered = t.sequence<Part>("Numbered", {t.field("x", number.attribute(), &Part::number)});
+    const Type named = t.sequence<Part>("Named", {t.field("x", utf8.attribute(), &Part::text)});
+    const Type item = t.choice<Item>("Item").fields(
+        {t.field("a", numbered.xmlName("n"), &Item::part), t.field("b", named.xmlName("n"), &Item::part)});
+    const Type list = t.sequenceOf(item).named("L").as<Counted<Item>>();
+    const std::string document = "<L>" + repeated("<n x='a'></n>", 1'000) + "</L>";
+    for (const std::uint32_t flags : {std::uint32_t{0}, std::uint32_t{VYR_SKIP_UNKNOWN_XML}}) {
+        const auto value = decode<Counted<Item>>(list, document, flags);
+        ASSERT_TRUE(value) << world->message();
+        EXPECT_EQ(value->elements[0].choice, 2);
+        EXPECT_LT(chargedForEachOctet(document), 100);
     }
 }
 

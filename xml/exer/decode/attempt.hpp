@@ -10,10 +10,6 @@
 // working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
 // the blocks of failed attempts until it is cleaned.
 //
-// An exception takes some thirty times as long as all the rest of an attempt. So a candidate with an element of its own is read
-// with the flag isCandidate, and is refused without one where it lacks a component, or where the document has an attribute or a
-// child element that it does not know.
-//
 // One that has failed inside of another is not repeated when the other fails too (failed_attempts.hpp). Failures and what is
 // read again count against the scanner's budgets.
 #pragma once

@@ -1,5 +1,4 @@
 // The attributes of a SEQUENCE or SET: ATTRIBUTE (X.693 20), ANY-ATTRIBUTES (18), nil (33), and those of newer versions.
-#include "xml/exer/decode/glance.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/match.hpp"
 #include "xml/exer/decode/structure.hpp"
@@ -70,9 +69,7 @@ void Structure::readAttribute(std::size_t index, const xml::Attribute& attribute
     if (isSeen(index)) scanner_.fail(Row::exerAttributeRepeated, attribute.name);
     const xml::PushedText value{scanner_, attribute};
     scanner_.next();
-    ValueFrame frame{decoder_, *component.type, value_ + component.plan->offset};
-    if (frame_.has(isCandidate) && Glance{frame}.rulesOut(frame.type, frame.place)) return frame_.refuse();
-    frame.read();
+    ValueFrame{decoder_, *component.type, value_ + component.plan->offset}.read();
     scanner_.skipSpace();
     if (!scanner_.isNothing()) scanner_.fail(Row::exerBadAttributeCharacter);
     complete(index);
@@ -82,10 +79,7 @@ void Structure::passUnknown(xml::Attribute& attribute)
 {
     if (skipsUnknown()) return;
     if (!frame_.has(isGuessed) && !scanner_.isSchemaHint(attribute.name)) {
-        if (!type_.plan->isExtensible) {
-            if (frame_.has(isCandidate)) return frame_.refuse();
-            scanner_.fail(Row::exerUnknownAttribute, attribute.name);
-        }
+        if (!type_.plan->isExtensible) scanner_.fail(Row::exerUnknownAttribute, attribute.name);
         hasUnknown_ = true;
     }
     if (type_.holder) keepUnknown(attributeText(decoder_, attribute));

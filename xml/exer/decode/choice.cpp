@@ -154,7 +154,7 @@ private:
         const Type& type = enter(index);
         const Restore flags{decoder_.flags, decoder_.flags & ~std::uint32_t{NOCONSTRAIN}};
         return Attempt{frame_, type_.firstComponent[index], placeOf(index)}.succeeds([&] {
-            if (!read()) return false;
+            read();
             if (!type.info.has(VYR_EXER_CHECKED)) return true;
             select(index);
             return meetsConstraints(decoder_, type_, frame_.place);
@@ -173,13 +173,13 @@ private:
     // The last candidate is not decoded tentatively: its errors are reported.
     [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
     {
-        const auto read = [&] { return fitsPart(frame_, enter(index), placeOf(index)); };
+        const auto read = [&] { readPart(frame_, enter(index), placeOf(index)); };
         for (std::size_t other; (other = search(index + 1, scanner_.tag().name)) != none; index = other) {
             const Component& alternative = alternatives_[index];
             const bool isRuledOut = alternative.isNamed && Glance{decoder_}.rulesOut(*alternative.type, placeOf(index));
             if (!isRuledOut && tryAlternative(index, read)) return index;
         }
-        readPart(frame_, enter(index), placeOf(index));
+        read();
         return index;
     }
 

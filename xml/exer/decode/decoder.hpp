@@ -42,9 +42,7 @@ enum FrameFlags : unsigned
     isSharedText = 0x4, // it is the text of an element that belongs to an enclosing value; no element stands for a character
     isEmbedded = 0x8,   // a text of EMBED-VALUES: WHITESPACE does not apply
     isGuessed = 0x10,   // the alternative taken for an unknown type name: what it does not know is no error
-    isTypeKnown = 0x20, // an enclosing CHOICE has handled the type identification attribute
-    isCandidate = 0x40, // of an attempt: may end before an element that it refuses, or set isRefused, in place of an exception
-    isRefused = 0x80
+    isTypeKnown = 0x20  // an enclosing CHOICE has handled the type identification attribute
 };
 
 } // namespace vyr::exer::decode
@@ -64,7 +62,6 @@ struct VyrExerDecFrame
 
     bool has(unsigned flag) const { return (flags & flag) != 0; }
     void read() { type.read(this); }
-    void refuse() { flags |= vyr::exer::decode::isRefused; }
 };
 
 namespace vyr::exer::decode {
@@ -95,20 +92,17 @@ public:
         if (!scanner.isStartTag()) scanner.fail(Row::xmlStartTagExpected);
     }
 
-    // The element at the pending start tag, whose name has been matched. No item is pending afterwards. False, only with the
-    // flag isCandidate: it is refused without a message.
-    bool readElement(const Type& type, std::uint8_t* place, unsigned flags = 0)
+    // The element at the pending start tag, whose name has been matched. No item is pending afterwards.
+    void readElement(const Type& type, std::uint8_t* place)
     {
         constexpr std::uint64_t leastMemory = 64; // of a short string with its allocation, and for the time
         if (scanner.hasUsedEntities()) [[unlikely]]
             scanner.chargeValue(leastMemory + (type.plan->isPointer ? type.plan->size : 0));
         xml::Tag& tag = scanner.tag();
-        ValueFrame frame{*this, type, place, &tag, flags | (type.readsStartTag ? atStartTag : 0u)};
+        ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);
         frame.read();
-        if (flags & isCandidate && (frame.has(isRefused) || (!tag.isEmpty && scanner.isStartTag()))) return false;
         close(tag);
-        return true;
     }
 
     void enter(const xml::Tag& tag) { tag.isEmpty ? scanner.clear() : scanner.next(); }

@@ -92,7 +92,7 @@ private:
                 continue;
             }
             if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) {
-                if (!type_.hasElement || frame_.has(isCandidate)) return;
+                if (!type_.hasElement) return;
                 scanner_.fail(Row::xmlComponentUnknown, name);
             }
             const std::uint64_t before = decoder_.elementsRead;

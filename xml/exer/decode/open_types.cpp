@@ -36,7 +36,7 @@ void* readNestedPdu(Decoder& decoder, int pdu)
     const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
     if (!type.readsStartTag) enterContent(frame);
     return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {
-        ValueFrame{decoder, type, place, frame.tag, frame.flags & ~unsigned{isCandidate}}.read();
+        ValueFrame{decoder, type, place, frame.tag, frame.flags}.read();
     });
 }
 

@@ -12,18 +12,10 @@ namespace vyr::exer::decode {
 
 inline void readPart(const ValueFrame& whole, const Type& type, std::uint8_t* place)
 {
-    if (type.hasElement) return void(whole.decoder.readElement(type, place));
+    if (type.hasElement) return whole.decoder.readElement(type, place);
     ValueFrame{
         .decoder = whole.decoder, .type = type, .place = place, .tag = whole.tag, .embedded = whole.embedded, .around = &whole}
         .read();
-}
-
-// The same in an attempt. False: it does not fit. It may fail instead.
-inline bool fitsPart(const ValueFrame& whole, const Type& type, std::uint8_t* place)
-{
-    if (type.hasElement) return whole.decoder.readElement(type, place, isCandidate);
-    readPart(whole, type, place);
-    return true;
 }
 
 // An UNTAGGED constructed value's elements are children of the same element, so it has already read the texts after them.

@@ -120,10 +120,7 @@ private:
             return;
         }
         if (!skipsUnknown()) {
-            if (!type_.plan->isExtensible || next_ != insertionPoint_) {
-                if (frame_.has(isCandidate)) return;
-                refuseChild();
-            }
+            if (!type_.plan->isExtensible || next_ != insertionPoint_) refuseChild();
             hasUnknown_ = true;
         }
         skipChildren();

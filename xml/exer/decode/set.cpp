@@ -98,7 +98,7 @@ private:
             return true;
         }
         if (!skipsUnknown()) {
-            if (!type_.hasElement || frame_.has(isGuessed) || frame_.has(isCandidate)) return false;
+            if (!type_.hasElement || frame_.has(isGuessed)) return false;
             refuseChild();
         }
         skipChild();

@@ -28,10 +28,8 @@ Structure::Structure(ValueFrame& frame)
 
 bool Structure::begin()
 {
-    if (type_.hasElement && frame_.tag && (!frame_.tag->attributes.empty() || type_.info.has(VYR_EXER_HAS_ANY_ATTRIBUTES))) {
+    if (type_.hasElement && frame_.tag && (!frame_.tag->attributes.empty() || type_.info.has(VYR_EXER_HAS_ANY_ATTRIBUTES)))
         readAttributes(*frame_.tag);
-        if (frame_.has(isRefused)) return false;
-    }
     enterContent(frame_);
     if (type_.embeddedIndex != none || type_.orderIndex != none) beginLists();
 
@@ -103,7 +101,8 @@ bool Structure::tryComponent(std::size_t index)
     std::uint8_t* const place = value_ + component.plan->offset;
     if (component.isNamed && Glance{decoder_}.rulesOut(type, place)) return false;
     const bool fits = Attempt{frame_, component, place}.succeeds([&] {
-        return fitsPart(frame_, type, place) && (!type.info.has(VYR_EXER_CHECKED) || meetsConstraints(decoder_, type, place));
+        readPart(frame_, type, place);
+        return !type.info.has(VYR_EXER_CHECKED) || meetsConstraints(decoder_, type, place);
     });
     if (fits) completeChild(index);
     return fits;
@@ -230,13 +229,6 @@ bool Structure::isMissing(std::size_t index) const
     return !isSeen(index) && !component.isOptional && !component.isRemoved && !component.holdsUnknown;
 }
 
-bool Structure::lacksElement() const
-{
-    for (std::size_t index = 0; index < components_.size(); ++index)
-        if (isMissing(index) && components_[index].type->hasElement && !components_[index].plan->isAddition) return true;
-    return false;
-}
-
 // Nothing but mandatory additions is missing, so the sender has no unknown ones either.
 bool Structure::isOfOlderVersion() const
 {
@@ -298,8 +290,6 @@ void Structure::completeList(CollectedList& list)
 
 void Structure::finish()
 {
-    if (frame_.has(isCandidate) && (frame_.has(isRefused) || lacksElement())) [[unlikely]]
-        return frame_.refuse();
     if (embedded_) completeList(*embedded_);
     if (orderList_) completeList(*orderList_);
     if (kept_) {

@@ -81,7 +81,6 @@ protected:
     bool isSeen(std::size_t index) const { return seen_[index] != 0; }
     bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
     bool isMissing(std::size_t index) const;
-    bool lacksElement() const;
     bool isOfOlderVersion() const;
 
     // The candidates of an attempt are told apart by the elements that they know.
