@@ -16,6 +16,16 @@ constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
 std::int32_t byDefault = 7;
 std::int32_t* const heldByDefault = &byDefault;
 
+// Whether an item that is a new alternative passes for an addition to the UNTAGGED alternative in the item before it.
+bool mayExtendItemBefore(const Type& item)
+{
+    if (item.asn1 != Asn1::choice || !(item.instructions.flags0 & VYR_EXER_UNTAGGED)) return false;
+    const std::vector<Field>& fields = item.parts->fields;
+    return std::ranges::count(fields, Field::Role::more, &Field::role) != 0 &&
+           std::ranges::any_of(fields,
+                               [](const Field& one) { return one.type && one.type->instructions.flags0 & VYR_EXER_UNTAGGED; });
+}
+
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
 struct QName
@@ -332,6 +342,7 @@ RandomSchema::Part RandomSchema::list(int depth, bool isUntagged)
 {
     const Member item = child(depth - 1, !isUntagged || mayBeAmbiguous_);
     isAmbiguous_ |= isUntagged && item.part.type.instructions.flags0 & VYR_EXER_UNTAGGED; // where does an item end?
+    hidesAdditions_ |= mayExtendItemBefore(item.part.type);
     const Type type = listOf(item.part.type, item.name);
     return {isUntagged ? type.size(1, std::nullopt) : type,
             [item, isUntagged](Random& random) {
