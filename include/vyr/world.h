@@ -209,7 +209,7 @@ struct VyrGlobal
     void *walkSpare;
     void *runTimeTables;
 
-    FILE *traceFile; /* vyrOpenTraceFile */
+    FILE *traceFile;      /* vyrOpenTraceFile */
     void *elementDigests; /* of the running comparison */
     void *moreSpareWords[68];
 

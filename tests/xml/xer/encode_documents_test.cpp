@@ -278,9 +278,9 @@ TEST(BinaryContents, BecomeNoMarkup)
             const std::uint32_t rules = rulesNamed(name).number;
             TableBuilder t;
             const Type octets = t.automaticTags().octetString();
-            t.pdu(t.sequence<Extended>("S", {t.field("id", t.integer(), &Extended::id), t.field("any", t.any(), &Extended::any),
-                                             t.field("open", t.openType(), &Extended::open), t.more(),
-                                             t.unknown(&Extended::unknown).optional(0x80)}));
+            t.pdu(t.sequence<Extended>(
+                "S", {t.field("id", t.integer(), &Extended::id), t.field("any", t.any(), &Extended::any),
+                      t.field("open", t.openType(), &Extended::open), t.more(), t.unknown(&Extended::unknown).optional(0x80)}));
             World world{t, linkOf(rulesNamed(name), t), linkOf(rulesNamed(xmlRules), t)};
             vyrSetXMLEncodingRules(&world, static_cast<int>(rulesNamed(xmlRules).number));
             const auto converted = [&](decltype(vyrBinary2XML) convert, Octets input) {
