@@ -26,7 +26,7 @@ public:
     struct [[gnu::packed, gnu::aligned(4)]] Path
     {
         VyrFrame* around = nullptr;   // the value
-        std::uint32_t element = none; // the innermost one on the path; with inFirst: the one around that, a first one
+        std::uint32_t element = none; // the innermost on the path; or, with inFirst, the one around it: it is a first one
     };
 
     // Saves the frames around that of the innermost value, including those of the calls around a nested one. Valid until

@@ -59,19 +59,6 @@ bool ignoresSpace(const Type& type)
     }
 }
 
-// The components that go between the tags.
-bool isContent(const ValueFrame& whole, std::size_t index)
-{
-    const Component& component = whole.type.components[index];
-    return index >= leadingComponents(whole.type) && index != whole.info().anyAttributesIndex() && !component.isAttribute &&
-           component.isSent(whole.at);
-}
-
-ValueFrame partOf(const ValueFrame& whole, const Component& component)
-{
-    return {whole, *component.type, whole.at + component.plan->offset, 0};
-}
-
 // The place of a list's element, when there is just one.
 const std::uint8_t* onlyElement(const ValueFrame& list)
 {
@@ -80,45 +67,6 @@ const std::uint8_t* onlyElement(const ValueFrame& list)
     if (element == elements.end()) return nullptr;
     const std::uint8_t* const place = element.place();
     return ++element == elements.end() ? place : nullptr;
-}
-
-std::optional<std::uint64_t> countElementsIn(const ValueFrame& frame);
-
-std::optional<std::uint64_t> countElementsInItems(const ValueFrame& list)
-{
-    if (excessiveCount(list.type, list.value(), list.encoder.isChecking())) return std::nullopt;
-    std::uint64_t all = 0;
-    const Elements elements{list.value()};
-    for (auto item = elements.begin(); item != elements.end(); ++item) {
-        const auto count = countElementsIn({list, *list.type.element, item.place(), 0});
-        if (!count) return std::nullopt;
-        all += *count;
-    }
-    return all;
-}
-
-// Of a part that has no element named after it.
-std::optional<std::uint64_t> countElementsIn(const ValueFrame& frame)
-{
-    if (frame.info().is(VYR_EXER_ANY_ELEMENT)) return 1;
-    switch (frame.type.plan->family) {
-        case Family::structure: return countElements(frame);
-        case Family::choice: {
-            const Component* const alternative = findAlternative(frame.type, frame.at);
-            if (!alternative || namesByType(frame.type)) return std::nullopt;
-            if (alternative->plan->holdsUnknown || !alternative->elementName.empty()) return 1;
-            return countElementsIn(partOf(frame, *alternative));
-        }
-        case Family::setOf:
-        case Family::sequenceOf:
-            if (frame.info().is(VYR_EXER_LIST)) return std::nullopt;
-            return frame.type.itemName.empty() ? countElementsInItems(frame) : std::optional{Elements{frame.value()}.count()};
-        case Family::boolean:
-        case Family::enumerated:
-            if (frame.info().namesAreText() || frame.info().is(VYR_EXER_USE_NUMBER)) return std::nullopt;
-            return 1;
-        default: return std::nullopt;
-    }
 }
 
 bool equalsDefaultOf(const ValueFrame& owner, const ValueFrame& frame)
@@ -158,6 +106,13 @@ bool isEmpty(VyrGlobal& world, const Type& type, const std::uint8_t* at)
                        [](std::uint8_t octet) { return octet == '\0' || octet == ' '; });
 }
 
+bool isContent(const ValueFrame& whole, std::size_t index)
+{
+    const Component& component = whole.type.components[index];
+    return index >= leadingComponents(whole.type) && index != whole.info().anyAttributesIndex() && !component.isAttribute &&
+           component.isSent(whole.at);
+}
+
 bool addsNoContent(const ValueFrame& frame)
 {
     const Info info = frame.info();
@@ -187,26 +142,6 @@ bool addsNoContent(const ValueFrame& frame)
             if (frame.type.plan->family != Family::openType) checkEmpty(frame);
             return true;
     }
-}
-
-std::optional<std::uint64_t> countElements(const ValueFrame& whole)
-{
-    const bool usesNil = whole.info().is(VYR_EXER_USE_NIL);
-    std::uint64_t all = 0;
-    Frame path{whole.encoder.world, VYR_FRAME_FIELD};
-    for (std::size_t i = 0; i < whole.type.components.size(); ++i) {
-        if (!isContent(whole, i)) continue;
-        const Component& component = whole.type.components[i];
-        path.enter(*component.plan);
-        std::optional<std::uint64_t> count = 1;
-        if (component.plan->holdsUnknown)
-            count = countKeptElements(partOf(whole, component));
-        else if (component.elementName.empty() || usesNil)
-            count = countElementsIn(partOf(whole, component));
-        if (!count) return std::nullopt;
-        all += *count;
-    }
-    return all;
 }
 
 bool isDefaultForEmpty(const ValueFrame& frame)

@@ -172,16 +172,26 @@ bool writeAttributes(ValueFrame& frame);
 // Up to the "=". Declares the namespace, and refuses a second attribute of that name.
 void beginAttribute(Encoder& encoder, const Binding& binding, std::string_view uri, std::string_view localName);
 
+// ---- element_count.cpp ----
+
+// How many elements the parts of a SEQUENCE or SET add to the one that they stand in. nullopt: only writing them tells.
+std::optional<std::uint64_t> countElements(const ValueFrame& whole);
+
 // ---- emptiness.cpp ----
+
+inline ValueFrame partOf(const ValueFrame& whole, const Component& component)
+{
+    return {whole, *component.type, whole.at + component.plan->offset, 0};
+}
+
+// The component goes between the tags.
+bool isContent(const ValueFrame& whole, std::size_t index);
 
 // The value has no content.
 bool isEmpty(VyrGlobal& world, const Type& type, const std::uint8_t* at);
 
 // An UNTAGGED part adds nothing to the element that it stands in.
 bool addsNoContent(const ValueFrame& frame);
-
-// How many elements the parts of a SEQUENCE or SET add to the one that they stand in. nullopt: only writing them tells.
-std::optional<std::uint64_t> countElements(const ValueFrame& whole);
 
 // It equals its DEFAULT-FOR-EMPTY value; without one, it is empty. Of a SEQUENCE only the content counts.
 bool isDefaultForEmpty(const ValueFrame& frame);
