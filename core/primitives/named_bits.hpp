@@ -9,7 +9,11 @@ namespace vyr {
 template <class OctetAt>
 std::uint64_t withoutTrailingZeros(std::uint64_t count, OctetAt&& octetAt)
 {
-    while (count != 0 && !(octetAt((count - 1) / 8) & 0x80 >> (count - 1) % 8)) --count;
+    while (count != 0) {
+        const unsigned octet = octetAt((count - 1) / 8);
+        if (octet & 0x80U >> (count - 1) % 8) break;
+        count -= octet == 0 && count % 8 == 0 ? 8 : 1;
+    }
     return count;
 }
 

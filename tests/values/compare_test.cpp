@@ -8,6 +8,7 @@
 #include <deque>
 #include <limits>
 #include <numeric>
+#include <string>
 #include <vector>
 
 #include "core/base/undo.hpp"
@@ -271,6 +272,22 @@ TEST_F(CompareFilters, NoLevelReadsAllThatIsBelowItAgain)
     EXPECT_LT(readsFor(200), 11 * readsFor(20));
 }
 
+// An element may take one bit of a message.
+TEST(Compare, ASetOfFewValuesTakesLittleWorkingMemory)
+{
+    using List = Counted<std::uint8_t>;
+    TableBuilder types;
+    types.pdu(types.setOf(types.boolean()).as<List>());
+    CountingWorld world(types);
+    std::vector<std::uint8_t> a(100'000), b(a.size());
+    for (std::size_t i = 0; i < a.size(); ++i) a[i] = i % 3 == 0;
+    std::ranges::reverse_copy(a, b.begin());
+    const List x{100'000, a.data()}, y{100'000, b.data()};
+    CountingWorld::allocated = 0;
+    EXPECT_EQ(vyrCmpValue(&world, 1, &x, &y), 0);
+    EXPECT_LT(CountingWorld::allocated, 5 * a.size());
+}
+
 // Each takes no more than two bits of a message.
 TEST(Compare, SmallSetsTakeLittleWorkingMemory)
 {
@@ -363,6 +380,74 @@ TEST(Compare, ValuesThatDifferHaveDigestsThatDiffer)
     EXPECT_TRUE(differ(number, Number{{}, &five}, Number{{}, &six}));
 }
 
+// The digest of a string doesn't tell how it is held.
+TEST(Compare, SetsOfStringsInAnySegments)
+{
+    TableBuilder types;
+    using Octets = Node<Varying<char, 40>>*;
+    const int octets = types.requirePdu(types.setOf(types.octetString()).as<Varying<Octets, 2>>());
+    const int bits = types.requirePdu(types.setOf(types.bitString()).as<Varying<Octets, 2>>());
+    const int named = types.requirePdu(types.setOf(types.bitString().names({{"a", 0}})).as<Varying<Octets, 2>>());
+    World world(types);
+    const std::string text = "more than three words of eight octets";
+    using Segment = Node<Varying<char, 40>>;
+    // The units of a string from one on, as a segment.
+    const auto segment = [&](Segment* next, std::size_t from, std::size_t count, bool isBits) {
+        Segment made{next, {static_cast<std::uint32_t>(count), {}}};
+        for (std::size_t i = 0; i < count; ++i) {
+            if (!isBits)
+                made.element.elements[i] = text[from + i];
+            else if (text[(from + i) / 8] << (from + i) % 8 & 0x80)
+                made.element.elements[i / 8] |= static_cast<char>(0x80 >> i % 8);
+        }
+        return made;
+    };
+    Segment other{nullptr, {3, {}}};
+    for (const int pdu : {octets, bits, named}) {
+        const bool isBits = pdu != octets;
+        const std::size_t count = isBits ? 8 * text.size() : text.size();
+        Segment whole = segment(nullptr, 0, count, isBits);
+        for (std::size_t first = 0; first < count; ++first) {
+            const std::size_t second = first + (count - first) / 2;
+            Segment zeros{nullptr, {pdu == named ? 9U : 0U, {}}};
+            Segment last = segment(&zeros, second, count - second, isBits),
+                    middle = segment(&last, first, second - first, isBits), begin = segment(&middle, 0, first, isBits);
+            const Varying<Octets, 2> a{2, {&whole, &other}}, b{2, {&other, &begin}};
+            EXPECT_EQ(vyrCmpValue(&world, pdu, &a, &b), 0) << pdu << ' ' << first;
+            last.element.elements[0] ^= 1 << 7;
+            EXPECT_EQ(vyrCmpValue(&world, pdu, &a, &b), 1) << pdu << ' ' << first;
+        }
+    }
+}
+
+TEST(Compare, SetsOfRealsInAnyNotation)
+{
+    TableBuilder types;
+    using List = Varying<const char*, 3>;
+    types.pdu(types.setOf(types.real()).as<List>());
+    World world(types);
+    const List a{3, {"12.5", "1.25", "-12.5"}}, b{3, {"-125E-1", "0.125E+2", "1.250"}}, c{3, {"-125E-1", "0.125E+2", "12.5"}};
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &c), 1);
+}
+
+TEST(Compare, LinkedSetsInAnyOrder)
+{
+    TableBuilder types;
+    using List = Node<std::int32_t>*;
+    types.pdu(types.setOf(types.integer()).as<List>());
+    World world(types);
+    Node<std::int32_t> a[5], b[5];
+    const auto link = [](Node<std::int32_t>(&nodes)[5], std::array<std::int32_t, 5> numbers) {
+        for (std::size_t i = 0; i < 5; ++i) nodes[i] = {i < 4 ? &nodes[i + 1] : nullptr, numbers[i]};
+        return &nodes[0];
+    };
+    const List x = link(a, {1, 2, 1, 3, 1}), y = link(b, {3, 1, 1, 1, 2});
+    EXPECT_EQ(vyrCmpValue(&world, 1, &x, &y), 0);
+    link(b, {3, 1, 2, 1, 2});
+    EXPECT_EQ(vyrCmpValue(&world, 1, &x, &y), 1);
+}
+
 TEST(Compare, SetsOfContainedValuesInEitherForm)
 {
     TableBuilder types;
@@ -374,8 +459,11 @@ TEST(Compare, SetsOfContainedValuesInEitherForm)
     const List both{2, {{x, &five}, {y, &six}}};
     const List encoded{2, {{y, nullptr}, {x, nullptr}}};
     const List decoded{2, {{{}, &six}, {{}, &five}}};
+    const List oneDecoded{2, {{x, &five}, {y, nullptr}}};
     const int pdu = types.pduNumber(shapeOf<List>);
     EXPECT_EQ(vyrCmpValue(&world, pdu, &both, &encoded), 0);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &both, &oneDecoded), 0);
+    EXPECT_EQ(vyrCmpValue(&world, pdu, &oneDecoded, &both), 0);
     EXPECT_EQ(vyrCmpValue(&world, pdu, &both, &decoded), 0);
     EXPECT_EQ(vyrCmpValue(&world, pdu, &encoded, &decoded), 1);
 }

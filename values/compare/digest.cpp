@@ -1,5 +1,6 @@
 #include "values/compare/digest.hpp"
 
+#include <algorithm>
 #include <bit>
 
 #include "core/call/call.hpp"
@@ -10,7 +11,9 @@
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
 #include "core/model/pieces.hpp"
+#include "core/primitives/named_bits.hpp"
 #include "values/compare/compare.hpp"
+#include "values/compare/keyed_hash.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
@@ -20,39 +23,23 @@
 namespace vyr {
 namespace {
 
-// The state is updated octet by octet, so the digest does not depend on how a string is split into pieces.
 class Digest
 {
 public:
-    explicit Digest(Digests& all) : all_{all}, state_{all.seed ^ 0xCBF29CE484222325} {}
+    explicit Digest(Digests& all) : all_{all}, hash_{all.seed} {}
 
     void add(const Value& value);
-    std::uint64_t result() const { return mix(state_); }
+    std::uint64_t result() const { return hash_.result(); }
 
 private:
-    static constexpr std::uint64_t mix(std::uint64_t number)
-    {
-        number = (number ^ number >> 32) * 0xD6E8FEB86659FD93;
-        number = (number ^ number >> 32) * 0xD6E8FEB86659FD93;
-        return number ^ number >> 32;
-    }
-
-    void octet(std::uint8_t octet) { state_ = std::rotl((state_ ^ octet) * 0x9E3779B97F4A7C15, 29); }
-    void octets(const void* data, std::uint64_t count)
-    {
-        all_.work += count;
-        const auto* const first = static_cast<const std::uint8_t*>(data);
-        for (std::uint64_t i = 0; i < count; ++i) octet(first[i]);
-    }
-    void number(std::uint64_t number) { state_ = mix(state_ ^ number); }
     template <class... Number>
     void numbers(Number... all)
     {
-        (number(static_cast<std::uint64_t>(all)), ...);
+        (hash_.add(static_cast<std::uint64_t>(all)), ...);
     }
 
     void addByKind(const Value& value);
-    void addText(std::string_view text) { octets(text.data(), text.size()); }
+    void addText(std::string_view text, std::string_view more = {});
     void addString(const Value& string);
     void addBits(const Value& string);
     void addReal(const Value& real);
@@ -66,16 +53,16 @@ private:
     void addContaining(const Value& value);
 
     Digests& all_;
-    std::uint64_t state_;
+    KeyedHash hash_;
 };
 
 // Seeded marks, which a sender can't imitate, delimit values and tell absent ones from empty ones.
 void Digest::add(const Value& value)
 {
     ++all_.work;
-    number(all_.seed + (value ? 1 : 0));
+    numbers(all_.seed + (value ? 1 : 0));
     if (value) addByKind(value);
-    number(all_.seed + 2);
+    numbers(all_.seed + 2);
 }
 
 void Digest::addByKind(const Value& value)
@@ -85,15 +72,14 @@ void Digest::addByKind(const Value& value)
         case Family::classField:
         case Family::null: return;
         case Family::integer:
-        case Family::enumerated: return octets(value.at, value.type.size);
-        case Family::boolean: return octet(*value.at != 0);
+        case Family::enumerated: return numbers(loadUnsigned(value.at, static_cast<int>(value.type.size)));
+        case Family::boolean: return numbers(*value.at != 0);
         case Family::real: return addReal(value);
         case Family::hugeInteger: {
             const Piece piece = onlyPiece(value, Form::pointer);
             const HugeInteger integer{piece.octets(), isSigned(value.type)};
             if (integer == HugeInteger{}) return; // no octets are a 0 as well
-            const HugeInteger minimal = integer.minimal();
-            return octets(minimal.octets.data(), minimal.octets.size());
+            return addText(asText(integer.minimal().octets));
         }
         case Family::bitString: return addBits(value);
         case Family::characterString:
@@ -105,12 +91,12 @@ void Digest::addByKind(const Value& value)
         case Family::timeText: return addTimeText(textOf(value));
         case Family::timeStruct: return addTime(value.load<VyrTimeStruct>(), timeTypeOfStruct(value.type));
         case Family::objectIdentifier:
-            for (Arcs arcs{value}; const auto arc = arcs.next();) number(*arc);
+            for (Arcs arcs{value}; const auto arc = arcs.next();) numbers(*arc);
             return;
         case Family::structure: return addComponents(value);
         case Family::choice: {
             const Component alternative = chosenAlternative(value);
-            number(static_cast<std::uint64_t>(alternative.number));
+            numbers(static_cast<std::uint64_t>(alternative.number));
             if (alternative.hasValue()) add(alternative.value());
             return;
         }
@@ -123,24 +109,61 @@ void Digest::addByKind(const Value& value)
 
 // ---- Strings ----
 
+void Digest::addText(std::string_view text, std::string_view more)
+{
+    all_.work += text.size() + more.size();
+    KeyedHash::String string{hash_};
+    string.add(asOctets(text));
+    string.add(asOctets(more));
+    string.end();
+}
+
 // The octets of objects that are not in memory are left out.
 [[gnu::noinline]] void Digest::addString(const Value& string)
 {
-    for (const Piece piece : Pieces{string}) octets(piece.data, octetsOf(string.kind().unit, piece.units));
+    KeyedHash::String octets{hash_};
+    for (const Piece piece : Pieces{string}) {
+        const std::uint64_t count = octetsOf(string.kind().unit, piece.units);
+        all_.work += count;
+        octets.add({piece.data, static_cast<std::size_t>(count)});
+    }
+    octets.end();
 }
 
-// Hashes the positions of the set bits: segments don't matter, nor do trailing zeros where bits have names.
+// The bits that count in a comparison.
+std::uint64_t bitsOf(const Value& string)
+{
+    const bool hasNamedBits = string.type.index != 0;
+    std::uint64_t all = 0;
+    std::uint64_t significant = 0;
+    for (const Piece piece : Pieces{string}) {
+        const std::uint64_t bits = hasNamedBits ? significantBits(piece.data, piece.units) : piece.units;
+        if (bits != 0) significant = all + bits;
+        all += piece.units;
+    }
+    return significant;
+}
+
 [[gnu::noinline]] void Digest::addBits(const Value& string)
 {
-    std::uint64_t sum = 0;
-    std::uint64_t position = 0;
+    std::uint64_t left = bitsOf(string);
+    all_.work += left / 8;
+    KeyedHash::String octets{hash_};
+    unsigned begun = 1; // the bits that don't fill an octet yet, behind a 1
     for (const Piece piece : Pieces{string}) {
-        all_.work += piece.units;
-        for (std::uint64_t i = 0; i < piece.units; ++i, ++position)
-            if (piece.data[i / 8] << i % 8 & 0x80) sum += mix(all_.seed ^ position);
+        const std::uint64_t count = std::min(left, piece.units);
+        left -= count;
+        const std::uint64_t whole = begun == 1 ? count / 8 : 0; // only applications make segments that end within an octet
+        octets.add({piece.data, static_cast<std::size_t>(whole)});
+        for (std::uint64_t bit = 8 * whole; bit < count; ++bit) {
+            begun = begun << 1 | (piece.data[bit / 8] >> (7 - bit % 8) & 1);
+            if (begun < 0x100) continue;
+            octets.add(static_cast<std::uint8_t>(begun));
+            begun = 1;
+        }
     }
-    const bool hasNamedBits = string.type.index != 0;
-    numbers(sum, hasNamedBits ? 0 : position);
+    octets.add(static_cast<std::uint8_t>(begun));
+    octets.end();
 }
 
 // ---- Numbers and times ----
@@ -149,13 +172,12 @@ void Digest::addByKind(const Value& value)
 {
     const RealValue value = realValue(real);
     if (const VyrRealSpecial special = specialOf(value); special != VYR_REAL_ORDINARY) return numbers(special);
-    if (value.selector != 1) return number(std::bit_cast<std::uint64_t>(value.number));
+    if (value.selector != 1) return numbers(std::bit_cast<std::uint64_t>(value.number));
     const DecimalText text{value.text};
     if (text.fault() != Row::noMessage) return addText(value.text);
     const Decimal& decimal = text.number;
-    octet(decimal.isNegative);
-    addText(decimal.whole);
-    addText(decimal.fraction);
+    numbers(decimal.isNegative);
+    addText(decimal.whole, decimal.fraction); // 12.5 is 1.25E1
     numbers(decimal.exponent);
 }
 
@@ -172,7 +194,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     for (std::size_t place = time->places(); place-- > 0;) {
         const unsigned digit = time->digitAt(place);
         isSignificant |= digit != 0;
-        if (isSignificant) octet(static_cast<std::uint8_t>(digit));
+        if (isSignificant) numbers(digit);
     }
     addTime(time->whole(), type);
 }
@@ -199,7 +221,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
         add(element);
         ++count;
     }
-    number(count);
+    numbers(count);
 }
 
 // A SET OF with one element is compared without digests.
@@ -209,19 +231,19 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     const bool isHashedAgain = elements.count() > 1;
     std::uint64_t sum = 0;
     for (const Value element : elements) sum += isHashedAgain ? all_.ofInner(element) : all_.of(element);
-    number(sum);
+    numbers(sum);
 }
 
 [[gnu::noinline]] void Digest::addOpenType(const Value& openType)
 {
     const OpenTypeParts parts = openTypeParts(openType);
     if (parts.decoded && !isLeftOut(openType.world, DONT_DO_DECODED)) {
-        number(static_cast<std::uint64_t>(parts.pdu));
+        numbers(static_cast<std::uint64_t>(parts.pdu));
         const VyrTypeEntry* const type = findContentsPdu(openType.world, openType.table(), parts.pdu);
         if (type) add(valueIn(openType.world, *type, openType.mapped(parts.decoded, placeSize(*type))));
     } else if (parts.length != 0 && !isLeftOut(openType.world, DONT_DO_ENCODED)) {
         const HeldData held = heldData(openType, parts.encoding, parts.length);
-        if (held.data) octets(held.data, parts.length);
+        if (held.data) addText(asText({held.data, static_cast<std::size_t>(parts.length)}));
     }
 }
 
@@ -248,7 +270,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 
 std::uint64_t Digests::of(const Value& value)
 {
-    const Known* const known = leavesContentsOut ? nullptr : known_.find({value.at, &value.type, 0});
+    const Known* const known = leavesContentsOut ? nullptr : known_.find({{value.at}, &value.type, 0});
     if (known) return known->digest;
     Digest digest{*this};
     digest.add(value);
@@ -261,7 +283,7 @@ std::uint64_t Digests::ofInner(const Value& element)
     const std::uint64_t before = work;
     const std::uint64_t digest = of(element);
     if (work - before < large || leavesContentsOut) return digest;
-    known_.add({element.at, &element.type, digest});
+    known_.add({{element.at}, &element.type, digest});
     work = before;
     return digest;
 }

@@ -34,9 +34,8 @@ public:
     bool leavesContentsOut = false;
 
 private:
-    struct Known
+    struct Known : AddressKey
     {
-        const void* address;
         const VyrTypeEntry* type;
         std::uint64_t digest;
 

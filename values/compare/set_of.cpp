@@ -1,26 +1,20 @@
-// Elements are sorted by a digest of their values, and compared with those of the same digest only: the time goes with the
-// number of elements, not with its square.
+// The elements of one list are found by a digest of their values, and compared with those of the other that have the same: the
+// time goes with the number of elements, not with its square.
 #include "values/compare/set_of.hpp"
 
-#include <algorithm>
 #include <cstdint>
-#include <span>
+#include <optional>
 #include <utility>
 
 #include "core/base/undo.hpp"
 #include "core/memory/call_array.hpp"
+#include "core/memory/call_table.hpp"
 #include "core/model/elements.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/digest.hpp"
 
 namespace vyr {
 namespace {
-
-struct Element
-{
-    std::uint64_t digest;
-    const std::uint8_t* place;
-};
 
 // Usually the elements are in the same order, so that is tried first. But a failed try must be cheap, or nested sets would
 // double the work at each level.
@@ -37,14 +31,76 @@ bool isWorthATry(const VyrTypeEntry& element)
     }
 }
 
-// The elements from `first` on, sorted by digest.
-std::span<Element> sortRest(const Elements& list, Elements::Iterator first, Digests& digests, Element* room)
+// The elements of a list, from one on, that have no equal in the other list yet.
+//
+// A message may have eight elements in an octet, so each takes only the number of another: those with the same digest form a
+// ring, the last one followed by the first, and are paired off in their order.
+class Unmatched
 {
-    Element* end = room;
-    for (auto element = first; element != list.end(); ++element) *end++ = {digests.of(*element), element.place()};
-    std::sort(room, end, [](const Element& a, const Element& b) { return a.digest < b.digest; });
-    return {room, end};
-}
+public:
+    Unmatched(const Value& list, const Elements& elements, Elements::Iterator first, std::uint64_t count, Digests& digests)
+        : list_{list},
+          elementType_{elements.elementType()},
+          first_{first.place()},
+          following_{list.world, count + 1},
+          rings_{list.world, count}
+    {
+        if (list.kind().links != Links::none) places_.emplace(list.world, count + 1);
+        std::uint32_t number = 0;
+        for (auto element = first; element != elements.end(); ++element) {
+            ++number;
+            if (places_) places_->data()[number] = element.place();
+            Ring& ring = rings_.findOrAdd({static_cast<std::uint32_t>(digests.of(*element)), number});
+            following(number) = ring.last == number ? number : std::exchange(following(ring.last), number);
+            ring.last = number;
+        }
+    }
+
+    // Takes out an element that equals this one. False when there is none.
+    bool match(const Value& other, std::uint64_t digest)
+    {
+        Ring* const ring = rings_.find({static_cast<std::uint32_t>(digest), 0});
+        if (!ring) return false;
+        std::uint32_t before = ring->last;
+        do {
+            const std::uint32_t number = following(before);
+            if (number == 0) return false;
+            if (sameValue(element(number), other)) {
+                following(before) = number == before ? 0 : following(number);
+                if (number == ring->last) ring->last = before;
+                return true;
+            }
+            before = number;
+        } while (before != ring->last);
+        return false;
+    }
+
+private:
+    struct Ring
+    {
+        std::uint32_t digest; // half of it
+        std::uint32_t last;   // never 0. When all are matched, 0 follows it
+
+        bool isFree() const { return last == 0; }
+        std::uint32_t hash() const { return digest; }
+        bool hasKeyOf(const Ring& other) const { return digest == other.digest; }
+    };
+
+    std::uint32_t& following(std::uint32_t number) { return following_.data()[number]; }
+    Value element(std::uint32_t number) const
+    {
+        const std::uint8_t* const place =
+            places_ ? places_->data()[number] : first_ + std::size_t{number - 1} * list_.type.count;
+        return valueIn(list_.world, elementType_, place);
+    }
+
+    const Value& list_;
+    const VyrTypeEntry& elementType_;
+    const std::uint8_t* const first_;
+    CallArray<std::uint32_t> following_;                   // by the elements' numbers, from 1
+    std::optional<CallArray<const std::uint8_t*>> places_; // of a linked list
+    CallTable<Ring> rings_;
+};
 
 } // namespace
 
@@ -65,28 +121,23 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     if (endA != listA.end() || endB != listB.end()) return false;
     if (count < 2) return count == 0 || (!tries && sameValue(*restA, *restB));
 
-    const CallArray<Element> room{a.world, 2 * count};
+    if (count >= UINT32_MAX) raise(a.world, Row::lengthTooLong, count);
     // The comparison of an enclosing SET OF has hashed most of the elements already.
     Digests own{a.world};
     auto* const outer = static_cast<Digests*>(a.world.elementDigests);
     Digests& digests = outer && !outer->leavesContentsOut ? *outer : own;
-    std::span<Element> x, y;
-    do {
-        x = sortRest(listA, restA, digests, room.data());
-        y = sortRest(listB, restB, digests, room.data() + count);
-    } while (digests.startOver());
     const Restore forInnerSets{a.world.elementDigests, &digests};
-    const auto valueOf = [](const Value& list, const Elements& elements, const Element& element) {
-        return valueIn(list.world, elements.elementType(), element.place);
-    };
-    for (std::size_t i = 0; i < count; ++i) {
-        // The elements before i are matched. The match for x[i] may come after others with the same digest.
-        std::size_t match = i;
-        while (match < count && x[i].digest == y[match].digest &&
-               !sameValue(valueOf(a, listA, x[i]), valueOf(b, listB, y[match])))
-            ++match;
-        if (match == count || x[i].digest != y[match].digest) return false;
-        std::swap(y[i], y[match]);
+    std::optional<Unmatched> unmatched;
+    unmatched.emplace(a, listA, restA, count, digests);
+    for (auto element = restB; element != listB.end();) {
+        const std::uint64_t digest = digests.of(*element);
+        if (digests.startOver()) {
+            unmatched.emplace(a, listA, restA, count, digests);
+            element = restB;
+            continue;
+        }
+        if (!unmatched->match(*element, digest)) return false;
+        ++element;
     }
     return true;
 }

@@ -17,12 +17,11 @@ public:
     explicit MetContents(VyrGlobal& world) : world_{world}, entries_{world} {}
 
     // The contents of an open type: false when they were added before. decoded: the pointer that the open type holds.
-    bool add(int pdu, const void* decoded) { return entries_.add({decoded, pdu}); }
+    bool add(int pdu, const void* decoded) { return entries_.add({{decoded}, pdu}); }
 
     // Whether a value belongs to a type that a constraint includes, once that is known. The answer may differ behind EXCEPT.
-    struct Membership
+    struct Membership : AddressKey
     {
-        const void* address;
         const VyrTypeEntry* type;
         bool negated;
         bool belongs;
@@ -40,9 +39,8 @@ public:
     }
 
 private:
-    struct Entry
+    struct Entry : AddressKey
     {
-        const void* address;
         int pdu;
 
         bool hasKeyOf(const Entry& other) const { return address == other.address && pdu == other.pdu; }

@@ -60,7 +60,7 @@ bool checkIncluded(Check& check, const Operand& operand, const VyrConstraintNode
     // Only a type that another one includes may include itself in the constraints on its parts.
     if (!operand.included || !operand.value.kind().hasParts()) return evaluate();
 
-    MetContents::Membership membership{operand.value.at, &type, check.negated, false};
+    MetContents::Membership membership{{operand.value.at}, &type, check.negated, false};
     const MetContents::Membership* const known = check.met.find(membership);
     if (known && (!check.breaks(known->belongs) || check.leaveAgain())) return known->belongs;
     membership.belongs = evaluate();

@@ -7,10 +7,8 @@
 namespace vyr::test {
 namespace {
 
-struct Counting
+struct Counting : AddressKey
 {
-    const void* address;
-
     bool hasKeyOf(const Counting& other) const { return ++comparisons, address == other.address; }
 
     static inline long comparisons;
@@ -28,10 +26,10 @@ TEST(CallTable, FindsAddressesAtEqualDistances)
             return reinterpret_cast<const void*>(std::uintptr_t{0x34123450} + i * distance);
         };
         Counting::comparisons = 0;
-        for (std::size_t i = 0; i < count; ++i) EXPECT_TRUE(table.add({address(i)}));
-        for (std::size_t i = 0; i < count; ++i) EXPECT_TRUE(table.find({address(i)}));
-        EXPECT_FALSE(table.add({address(7)}));
-        EXPECT_FALSE(table.find({address(count)}));
+        for (std::size_t i = 0; i < count; ++i) EXPECT_TRUE(table.add({{address(i)}}));
+        for (std::size_t i = 0; i < count; ++i) EXPECT_TRUE(table.find({{address(i)}}));
+        EXPECT_FALSE(table.add({{address(7)}}));
+        EXPECT_FALSE(table.find({{address(count)}}));
         EXPECT_LT(Counting::comparisons, 20 * count) << distance;
     }
 }
