@@ -30,11 +30,9 @@ inline bool Paths::Equal::operator()(const VyrFrame& a, const VyrFrame& b) const
 Paths::Path Paths::keep(const VyrGlobal& world)
 {
     now_.clear();
-    const VyrFrame* innermostElement = nullptr;
     const VyrFrame* outer = world.block->outerFrames;
     for (const VyrFrame* frame = world.frames->parent; frame && frame != start_.around; frame = frame->parent) {
         if (frame->kind == VYR_FRAME_TOP && outer) frame = std::exchange(outer, nullptr);
-        if (!innermostElement && isElement(*frame)) innermostElement = frame;
         now_.push_back(frame);
     }
 
@@ -42,21 +40,20 @@ Paths::Path Paths::keep(const VyrGlobal& world)
     Path path = start_;
     for (std::size_t depth = 0; depth < now_.size(); ++depth) {
         const VyrFrame& frame = *now_[now_.size() - 1 - depth];
-        path = last_[depth] = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind},
-                                     &frame == innermostElement, last_[depth]);
+        path = last_[depth] = inside(path, {path.around, frame.field, frame.type, frame.number, frame.kind}, last_[depth]);
     }
     return path;
 }
 
 // last: where the path before this one was at that depth.
-inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, bool isInnermost, const Path& last)
+inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const Path& last)
 {
     Path inner{last.around, path.element};
     // The number of an element is no part of the key, so it may change.
     if (!last.around || !Equal{}(*last.around, frame)) [[unlikely]]
         inner.around = const_cast<VyrFrame*>(&*frames_.insert(frame).first);
     if (!isElement(frame)) return inner;
-    if (isInnermost && frame.number == 1) return {inner.around, path.element | inFirst};
+    if (frame.number == 1 && path.element < mostFirst) return {inner.around, path.element + first};
 
     const Element element{path.element, frame.number};
     const bool isLast = last.element < elements_.size() && elements_[last.element] == element;
@@ -70,23 +67,15 @@ VyrFrame Paths::open(const Path& path, const VyrTypeEntry& type)
     std::uint32_t element = path.element;
     for (VyrFrame* frame = path.around; element != none; frame = frame->parent) {
         if (!isElement(*frame)) continue;
-        if (element & inFirst) {
+        if (element >= first) {
             frame->number = 1;
-            element &= ~inFirst;
+            element -= first;
         } else {
             frame->number = elements_[element].number;
             element = elements_[element].around;
         }
     }
     return {path.around, nullptr, &type, 0, VYR_FRAME_FIELD};
-}
-
-void Paths::continueFrom(const Path& path)
-{
-    start_ = path;
-    if (!(path.element & inFirst)) return;
-    elements_.push_back({path.element & ~inFirst, 1}); // for the elements of lists in the contents, which refer to it
-    start_.element = static_cast<std::uint32_t>(elements_.size() - 1);
 }
 
 void Paths::shorten(std::size_t elements)

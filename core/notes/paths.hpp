@@ -7,7 +7,7 @@
 //
 // A long list has as many paths as elements, which differ in nothing but numbers. So frames are kept once for all paths, and
 // the numbers of the elements on a path apart: memory grows with the table's types and with 8 octets for each element.
-// Many lists have a single one, so the first element of the innermost list on a path takes none.
+// Many lists have a single one, so first elements take none.
 #pragma once
 
 #include <cstddef>
@@ -26,7 +26,7 @@ public:
     struct [[gnu::packed, gnu::aligned(4)]] Path
     {
         VyrFrame* around = nullptr;   // the value
-        std::uint32_t element = none; // the innermost on the path; or, with inFirst, the one around it: it is a first one
+        std::uint32_t element = none; // the innermost on the path, but for the first elements in it, which only count
     };
 
     // Saves the frames around that of the innermost value, including those of the calls around a nested one. Valid until
@@ -37,7 +37,7 @@ public:
     VyrFrame open(const Path& path, const VyrTypeEntry& type);
 
     // Makes a saved path the common prefix of the paths that are saved next.
-    void continueFrom(const Path& path);
+    void continueFrom(const Path& path) { start_ = path; }
 
     std::size_t size() const { return frames_.size() + elements_.size(); }
     void clear(); // keeps the frames, which are likely to come again
@@ -47,8 +47,9 @@ public:
     void shorten(std::size_t elements);
 
 private:
-    static constexpr std::uint32_t inFirst = 1u << 31;
-    static constexpr std::uint32_t none = inFirst - 1;
+    static constexpr std::uint32_t first = 1u << 29;
+    static constexpr std::uint32_t mostFirst = 7 * first;
+    static constexpr std::uint32_t none = first - 1;
 
     struct Element
     {
@@ -65,7 +66,7 @@ private:
         bool operator()(const VyrFrame& a, const VyrFrame& b) const;
     };
 
-    Path inside(const Path& path, const VyrFrame& frame, bool isInnermost, const Path& last);
+    Path inside(const Path& path, const VyrFrame& frame, const Path& last);
 
     std::unordered_set<VyrFrame, Hash, Equal> frames_; // all but the numbers of elements
     std::deque<Element> elements_;

@@ -117,5 +117,35 @@ TEST(SavedPaths, ComeBackWithTheNumbersOfTheirElements)
     EXPECT_EQ(numbers, expected);
 }
 
+// Many lists have a single element, so first ones take no memory.
+TEST(SavedPaths, ThroughListsWithinLists)
+{
+    constexpr int depth = 10;
+    VyrWorldBlock block{};
+    VyrGlobal world{};
+    world.block = &block;
+    VyrFrame top{nullptr, nullptr, nullptr, 0, VYR_FRAME_TOP}, lists[depth];
+    for (int i = 0; i < depth; ++i) lists[i] = {i == 0 ? &top : &lists[i - 1], nullptr, nullptr, 1, VYR_FRAME_ELEMENT};
+    VyrFrame element{&lists[depth - 1], nullptr, nullptr, 0, VYR_FRAME_FIELD};
+    world.frames = &element;
+    const auto goTo = [&](unsigned path) { // a bit for each list: its first element or its second
+        for (int i = 0; i < depth; ++i) lists[i].number = path >> i & 1 ? 2 : 1;
+    };
+    Paths paths;
+    std::vector<Paths::Path> kept;
+    for (unsigned path = 0; path < 1 << depth; ++path) {
+        goTo(path);
+        kept.push_back(paths.keep(world));
+        if (path == 0) {
+            EXPECT_LE(paths.elements(), 1u);
+        }
+    }
+    const VyrTypeEntry type{};
+    for (unsigned path = 0; path < 1 << depth; ++path) {
+        const VyrFrame* frame = paths.open(kept[path], type).parent;
+        for (int i = depth; i-- > 0; frame = frame->parent) ASSERT_EQ(frame->number, path >> i & 1 ? 2 : 1) << path << ' ' << i;
+    }
+}
+
 } // namespace
 } // namespace vyr
