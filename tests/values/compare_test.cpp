@@ -305,6 +305,37 @@ TEST(Compare, SmallSetsTakeLittleWorkingMemory)
     EXPECT_LT(CountingWorld::allocated, 100 * pairs.size());
 }
 
+struct WithTexts
+{
+    std::uint8_t present;
+    Node<Counted<char>>* text;
+    std::int32_t number;
+};
+
+// An element without it takes few bits of a message.
+TEST(Compare, ALongDefaultValueIsReadOnce)
+{
+    Node<Counted<char>> segments[50];
+    for (std::size_t i = 0; i < 50; ++i) segments[i] = {i < 49 ? &segments[i + 1] : nullptr, pointingTo("segment")};
+    TableBuilder types;
+    const Type text = types.octetString().as<Node<Counted<char>>*>();
+    const Type element = types.sequence<WithTexts>(
+        "WithTexts", {types.field("text", text, &WithTexts::text).defaultsTo(&segments[0]).present(0x80),
+                      types.field("number", types.integer(), &WithTexts::number)});
+    using List = Varying<WithTexts, 20>;
+    types.pdu(types.setOf(element).as<List>());
+    CountingWorld world(types);
+    List a{20, {}}, b{20, {}};
+    for (int i = 0; i < 20; ++i) a.elements[i] = {0, nullptr, i}, b.elements[i] = {0, nullptr, 19 - i};
+    CountingWorld::reads = 0;
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+    EXPECT_LT(CountingWorld::reads, 500);
+    b.elements[7] = {0x80, &segments[0], 12};
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 0);
+    b.elements[7].text = &segments[1];
+    EXPECT_EQ(vyrCmpValue(&world, 1, &a, &b), 1);
+}
+
 struct WithFilters
 {
     std::uint8_t present;

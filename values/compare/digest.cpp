@@ -210,8 +210,14 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 
 [[gnu::noinline]] void Digest::addComponents(const Value& structure)
 {
-    for (const VyrFieldEntry& field : fieldsOf(structure.table(), structure.type))
-        if (!isRemoved(field)) add(valueOrDefault(structure, field));
+    for (const VyrFieldEntry& field : fieldsOf(structure.table(), structure.type)) {
+        if (isRemoved(field)) continue;
+        const Value value = valueOrDefault(structure, field);
+        if (!(field.flags & VYR_FIELD_DEFAULT))
+            add(value);
+        else // absent, it takes one bit of a message: a long DEFAULT value is not hashed each time
+            numbers(isPresent(structure, field) ? all_.of(value) : all_.ofRepeated(value));
+    }
 }
 
 [[gnu::noinline]] void Digest::addElements(const Value& list)
@@ -230,7 +236,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     const Elements elements{list};
     const bool isHashedAgain = elements.count() > 1;
     std::uint64_t sum = 0;
-    for (const Value element : elements) sum += isHashedAgain ? all_.ofInner(element) : all_.of(element);
+    for (const Value element : elements) sum += isHashedAgain ? all_.ofRepeated(element) : all_.of(element);
     numbers(sum);
 }
 
@@ -277,13 +283,13 @@ std::uint64_t Digests::of(const Value& value)
     return digest.result();
 }
 
-std::uint64_t Digests::ofInner(const Value& element)
+std::uint64_t Digests::ofRepeated(const Value& value)
 {
     constexpr std::uint64_t large = 32; // the others take less time than an entry, and a short message may have very many
     const std::uint64_t before = work;
-    const std::uint64_t digest = of(element);
+    const std::uint64_t digest = of(value);
     if (work - before < large || leavesContentsOut) return digest;
-    known_.add({{element.at}, &element.type, digest});
+    known_.add({{value.at}, &value.type, digest});
     work = before;
     return digest;
 }

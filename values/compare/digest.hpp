@@ -19,9 +19,9 @@ public:
 
     std::uint64_t of(const Value& value);
 
-    // For the elements of a SET OF within a value that is being hashed: the digests of large ones are kept until that SET OF is
-    // compared, or each level of nesting would hash all levels below it again.
-    std::uint64_t ofInner(const Value& element);
+    // Keeps the digest of a large value. For DEFAULT values, and for the elements of a SET OF within a value that is being
+    // hashed: until that SET OF is compared, or each level of nesting would hash all levels below it again.
+    std::uint64_t ofRepeated(const Value& value);
 
     // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
     // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.

@@ -16,9 +16,8 @@
 namespace vyr {
 namespace {
 
-// Usually the elements are in the same order, so that is tried first. But a failed try must be cheap, or nested sets would
-// double the work at each level.
-bool isWorthATry(const VyrTypeEntry& element)
+// Whether trying an element in vain is cheap. Others may hold sets that try in their turn: the work would double at each level.
+bool isSimple(const VyrTypeEntry& element)
 {
     switch (kindInfo(element).family) {
         case Family::structure:
@@ -110,9 +109,16 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     const Elements listB{b};
     if (listA.missing() || listB.missing()) return false;
 
+    // The comparison of an enclosing SET OF has hashed most of the elements already.
+    Digests own{a.world};
+    auto* const outer = static_cast<Digests*>(a.world.elementDigests);
+    Digests& digests = outer && !outer->leavesContentsOut ? *outer : own;
+    const Restore forInnerSets{a.world.elementDigests, &digests};
+
+    // Usually the elements are in the same order, so that is tried first.
     auto restA = listA.begin();
     auto restB = listB.begin();
-    const bool tries = isWorthATry(listA.elementType());
+    const bool tries = !outer || isSimple(listA.elementType());
     while (tries && restA != listA.end() && restB != listB.end() && sameValue(*restA, *restB)) ++restA, ++restB;
     std::uint64_t count = 0;
     auto endA = restA;
@@ -120,13 +126,8 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     for (; endA != listA.end() && endB != listB.end(); ++endA, ++endB) ++count;
     if (endA != listA.end() || endB != listB.end()) return false;
     if (count < 2) return count == 0 || (!tries && sameValue(*restA, *restB));
-
     if (count >= UINT32_MAX) raise(a.world, Row::lengthTooLong, count);
-    // The comparison of an enclosing SET OF has hashed most of the elements already.
-    Digests own{a.world};
-    auto* const outer = static_cast<Digests*>(a.world.elementDigests);
-    Digests& digests = outer && !outer->leavesContentsOut ? *outer : own;
-    const Restore forInnerSets{a.world.elementDigests, &digests};
+
     std::optional<Unmatched> unmatched;
     unmatched.emplace(a, listA, restA, count, digests);
     for (auto element = restB; element != listB.end();) {
