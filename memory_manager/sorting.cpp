@@ -73,11 +73,35 @@ bool Sorting::precedes(const Part& a, const Part& b)
     return std::any_of(b.octets + common, b.octets + b.size, [](unsigned char octet) { return octet != 0; });
 }
 
+// Parts that fit into a number with their size. The numbers take the places of the bounds: a value decoded from a short message
+// may have very many such elements.
+void Sorting::orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char> output, bool backward)
+{
+    const std::uint64_t begin = bounds.front(), end = bounds.back();
+    const auto at = [&](std::uint64_t from, std::uint64_t to) {
+        return output.data() + (backward ? output.size() - to : from);
+    };
+    std::uint64_t from = begin;
+    for (std::uint64_t& bound : bounds.subspan(1)) {
+        const std::uint64_t to = bound;
+        bound = startOf(at(from, to), to - from) | (to - from);
+        from = to;
+    }
+    std::ranges::sort(bounds.subspan(1));
+    unsigned char* place = at(begin, end);
+    for (std::uint64_t part : bounds.subspan(1))
+        for (std::uint64_t size = part & 0xFF; size != 0; --size, part <<= 8) *place++ = static_cast<unsigned char>(part >> 56);
+}
+
 bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ignoredBits)
 {
     const std::span bounds{bounds_.data() + collections_.back(), bounds_.end()};
     const std::size_t count = bounds.size() - 1;
     const std::size_t size = bounds.back() - bounds.front();
+    const auto isLong = [](std::uint64_t from, std::uint64_t to) { return to - from >= startSize; };
+    if (ignoredBits == 0 && std::ranges::adjacent_find(bounds, isLong) == bounds.end())
+        return orderTiny(bounds, output, backward), true;
+
     if (!parts_.resize(count)) return false;
     for (std::size_t index = 0; index < count; ++index) {
         const std::size_t partSize = bounds[index + 1] - bounds[index];

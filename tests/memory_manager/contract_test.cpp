@@ -468,27 +468,31 @@ TEST_P(MemoryContract, PartsMayContainCollections)
 
 TEST_P(MemoryContract, ManyPartsAreOrdered)
 {
-    std::vector<std::string> parts;
     std::mt19937 random{3};
-    for (int count = 0; count < 3000; ++count) parts.push_back(std::to_string(10000 + random() % 90000));
     for (const bool forward : {true, false}) {
-        EXPECT_EQ(world().call([&] {
-            Writer writer{world(), forward};
-            writer.beginParts();
-            for (const std::string& part : parts) {
-                writer.put(part);
-                writer.nextPart();
-            }
-            writer.endParts(0);
-            const std::string_view encoding = writer.finish();
-            std::vector<std::string> sorted = parts;
-            std::ranges::sort(sorted);
-            std::string expected;
-            for (const std::string& part : sorted) expected += part;
-            EXPECT_TRUE(encoding == expected);
-            mm().freeBuf(&world(), const_cast<char*>(encoding.data()));
-        }),
-                  0);
+        for (const char* const ending : {"", "and", " and more"}) {
+            std::vector<std::string> parts;
+            for (int count = 0; count < 3000; ++count) parts.push_back(std::to_string(random() % 90000) + ending);
+            EXPECT_EQ(world().call([&] {
+                Writer writer{world(), forward};
+                writer.put("first");
+                writer.beginParts();
+                for (const std::string& part : parts) {
+                    writer.put(part);
+                    writer.nextPart();
+                }
+                writer.endParts(0);
+                writer.put("last");
+                const std::string_view encoding = writer.finish();
+                std::ranges::sort(parts);
+                std::string expected = forward ? "first" : "last";
+                for (const std::string& part : parts) expected += part;
+                expected += forward ? "last" : "first";
+                EXPECT_TRUE(encoding == expected);
+                mm().freeBuf(&world(), const_cast<char*>(encoding.data()));
+            }),
+                      0);
+        }
     }
 }
 
