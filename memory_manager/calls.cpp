@@ -65,7 +65,8 @@ void* CallMemory::allocate(std::uint64_t size)
         return block;
     }
     const std::size_t whole = smallest << sizeClass;
-    if (whole > left_ && !startSlab()) return nullptr;
+    while (whole > left_)
+        if (!startSlab()) return nullptr;
     std::memcpy(next_, &sizeClass, sizeof sizeClass);
     void* const block = next_ + sizeof(Header);
     next_ += whole;
@@ -89,7 +90,7 @@ bool CallMemory::startSlab()
     if (slabsUsed_ == slabs_.size()) return false;
     Slab& slab = slabs_[slabsUsed_];
     if (!slab.start) {
-        const std::size_t size = firstSlab << slabsUsed_;
+        const std::size_t size = slabsUsed_ == 0 ? firstSlab : secondSlab << (slabsUsed_ - 1);
         slab = {static_cast<unsigned char*>(std::malloc(size)), size};
         if (!slab.start) return false;
     }

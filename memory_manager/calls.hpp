@@ -15,8 +15,8 @@
 
 namespace vyr::dmem {
 
-// Small blocks are cut from slabs, each twice as long as the one before, and recognised by their address. A freed one serves
-// the next request of its size class. Large blocks are allocated one by one.
+// Small blocks are cut from slabs, which grow, and recognised by their address. A freed one serves the next request of its size
+// class. Large blocks are allocated one by one.
 class CallMemory
 {
 public:
@@ -57,8 +57,9 @@ private:
 
     static constexpr std::size_t smallest = 64; // with the header
     static constexpr std::size_t largest = 16384;
-    static constexpr std::size_t firstSlab = 32768;
-    static constexpr std::size_t keptSlabs = 2; // 96 KiB
+    static constexpr std::size_t firstSlab = 8192; // enough for an encoder of contained values, and each level of these has one
+    static constexpr std::size_t secondSlab = 32768;
+    static constexpr std::size_t keptSlabs = 3; // 104 KiB
 
     void* allocateLarge(std::uint64_t size);
     bool startSlab();

@@ -14,7 +14,7 @@ namespace vyr::dmem {
 
 namespace {
 
-constexpr std::size_t firstRegion = 16384;
+constexpr std::size_t firstRegion = 1024;
 
 // For a finished encoding, from the application's allocator; nullptr after a failure outside calls.
 unsigned char* newBlock(VyrGlobal& world, std::size_t size)

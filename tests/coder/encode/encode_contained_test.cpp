@@ -2,6 +2,7 @@
 
 #include "coder/encode/contained.hpp"
 #include "core/call/call.hpp"
+#include "tests/support/heap_use.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/world.hpp"
 
@@ -74,6 +75,28 @@ TEST_F(ContainedEncodings, FailTheCallAroundThemWithTheirMessage)
     EXPECT_EQ(code_, VYR_RC_CONSTRAINT_VIOLATED);
     EXPECT_THAT(message_, StartsWith("E0064S: Permitted alphabet constraint violated, bad character: 'x'; check"));
     EXPECT_THAT(message_, EndsWith("PDU #1 'INTEGER'.\n"));
+}
+
+struct Box
+{
+    std::uint8_t present;
+    Contained<Box> inner;
+};
+
+// Each level is encoded by a world of its own.
+TEST(DeepContainedEncodings, TakeLittleMemory)
+{
+    TableBuilder types;
+    const Type box = types.sequence<Box>("Box");
+    types.pdu(box.fields({types.field("inner", types.containing(types.octetString(), box), &Box::inner).optional(0x80)}));
+    World world(types, vyrLinkBer, vyrLinkPer);
+    std::vector<Box> boxes(60);
+    for (std::size_t i = 1; i < boxes.size(); ++i) boxes[i - 1] = {0x80, {{}, &boxes[i]}};
+    for (const std::uint32_t rules : {VYR_BER, VYR_PER_ALIGNED}) {
+        const HeapUse heap{world};
+        EXPECT_GT(world.encode(rules, boxes.front()).size(), 60u) << world.message();
+        EXPECT_LT(heap.most(), 1'000'000u);
+    }
 }
 
 } // namespace
