@@ -1,5 +1,7 @@
 #include "values/constraints/relation_scopes.hpp"
 
+#include <algorithm>
+
 #include "core/base/undo.hpp"
 #include "values/constraints/kept.hpp"
 
@@ -29,7 +31,8 @@ RelationScopes& RelationScopes::of(Check& check)
 
 void RelationScopes::clear()
 {
-    constexpr std::size_t mostKept = 1024;
+    // The world keeps one of these for each level of open types, so those further in keep less.
+    const std::size_t mostKept = std::size_t{1024} >> std::min<std::size_t>(depth_, 10);
     if (references_.size() > mostKept || waiting_.capacity() > mostKept || paths_.size() > mostKept) *this = {};
     counter_ = 0;
     open_.clear();

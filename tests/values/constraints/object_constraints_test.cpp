@@ -1,4 +1,5 @@
 #include "core/base/errors.hpp"
+#include "tests/support/heap_use.hpp"
 #include "tests/values/constraints/verdict.hpp"
 
 namespace vyr::test {
@@ -295,6 +296,44 @@ TEST_F(InformationObjects, HaveTheirContentsCheckedOnce)
             EXPECT_EQ(checks, 20) << isOnOpenType;
         }
     }
+}
+
+struct Crowd
+{
+    Int code;
+    Counted<VyrOpenTypeValue> contents;
+};
+
+// What waits for the end of its scope is listed at each level.
+TEST_F(InformationObjects, OfManyLevelsHoldNoMemoryForGood)
+{
+    TableBuilder types;
+    types.flags(VYR_TABLE_CONSTRAINTS).withoutPduTags();
+    const Entry itself{.code = 7, .type = 1};
+    const Type entries =
+        types.objectClass<Entry>("ENTRY").fields({types.field("code", types.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
+                                                  types.field("Type", types.typeField(), &Entry::type)});
+    const ObjectSet set = types.objectSet(entries, {&itself});
+    const Type crowd = types.sequence<Crowd>("Crowd");
+    const Type content = types.openType().constrained(selectedBy(set, "Type", {{crowd, "code", "code"}}));
+    types.pdu(crowd.fields({types.field("code", types.integer(), &Crowd::code),
+                            types.field("contents", types.sequenceOf(content), &Crowd::contents)}));
+
+    constexpr std::size_t levels = 50, each = 900;
+    Crowd nobody{7, {}};
+    std::vector<Crowd> crowds(levels, nobody);
+    std::vector<std::vector<VyrOpenTypeValue>> contents(levels, std::vector(each, holding(1, &nobody)));
+    for (std::size_t i = 0; i < levels; ++i) {
+        if (i + 1 < levels) contents[i][0].decoded = &crowds[i + 1];
+        crowds[i].contents = {each, contents[i].data()};
+    }
+    World world(types, vyrLinkConstraint);
+    const std::uint16_t closed = 0;
+    vyrInitObjectSetInfo(&world, &closed);
+    EXPECT_EQ(vyrCheckConstraints(&world, 1, &nobody), 0);
+    const HeapUse heap{world};
+    EXPECT_EQ(vyrCheckConstraints(&world, 1, crowds.data()), 0) << world.message();
+    EXPECT_LT(heap.now(), 1'000'000);
 }
 
 // The violation is found at the end of the message, and belongs to the component.
