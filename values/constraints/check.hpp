@@ -72,6 +72,7 @@ public:
           flags{flags},
           caller{world.callerIsDecoder},
           userFunctionsOnly{userFunctionsOnly},
+          around{world.frames},
           hasFailed_{hasFailed}
     {
     }
@@ -89,6 +90,7 @@ public:
     const std::uint32_t flags;      // of the running call
     const std::uint32_t caller;     // a VyrCaller
     const bool userFunctionsOnly;
+    VyrFrame* const around;            // the frame in which the checked value lies
     bool negated = false;              // the current node follows EXCEPT
     RelationScopes* scopes = nullptr;  // relation_scopes.hpp; nullptr: none is open
     const VyrFrame* outside = nullptr; // the frame of the value whose list is being evaluated

@@ -25,6 +25,7 @@ RelationScopes& RelationScopes::of(Check& check)
     check.scopes = &all[depth];
     check.scopes->clear(); // a memory fault may have ended the last check
     check.scopes->depth_ = depth;
+    check.scopes->paths_.continueFrom({check.around}); // which outlives them, so contents don't keep the way to themselves
     check.world.currentScope = check.scopes;
     return *check.scopes;
 }
@@ -32,7 +33,7 @@ RelationScopes& RelationScopes::of(Check& check)
 void RelationScopes::clear()
 {
     // The world keeps one of these for each level of open types, so those further in keep less.
-    const std::size_t mostKept = std::size_t{1024} >> std::min<std::size_t>(depth_, 10);
+    const std::size_t mostKept = std::size_t{1024} >> std::min<std::size_t>(depth_, 6);
     if (references_.size() > mostKept || waiting_.capacity() > mostKept || paths_.size() > mostKept) *this = {};
     counter_ = 0;
     open_.clear();

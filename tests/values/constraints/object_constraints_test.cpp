@@ -333,7 +333,15 @@ TEST_F(InformationObjects, OfManyLevelsHoldNoMemoryForGood)
     EXPECT_EQ(vyrCheckConstraints(&world, 1, &nobody), 0);
     const HeapUse heap{world};
     EXPECT_EQ(vyrCheckConstraints(&world, 1, crowds.data()), 0) << world.message();
-    EXPECT_LT(heap.now(), 1'000'000);
+    EXPECT_LT(heap.now(), 500'000);
+
+    // The way to a violation leads through all of them.
+    contents.back().back().pduNumber = 2;
+    vyrSetInternalFlags(&world, VYR_API_CONSTRAINT_PATHS);
+    EXPECT_EQ(vyrCheckConstraints(&world, 1, crowds.data()), VYR_RC_RELATION_CONSTRAINT);
+    std::string way = "1";
+    for (std::size_t i = 1; i < levels; ++i) way += ".2.1";
+    EXPECT_EQ(world.message(), way + ".2.900");
 }
 
 // The violation is found at the end of the message, and belongs to the component.
