@@ -297,6 +297,30 @@ TEST_F(ExerCall, EmbeddedTextsTellHowManyDefaultsAreWritten)
     EXPECT_EQ(written(*kept), newer);
 }
 
+// A sender of the first version has no additions, so the second element was the DEFAULT component behind them.
+TEST_F(ExerCall, EmbeddedTextsAddNoDefaultToALaterVersion)
+{
+    struct Mixed
+    {
+        std::uint8_t present;
+        Counted<Text> texts;
+        int a, b, c, d;
+    };
+    const Type number = t.automaticTags().integer();
+    t.pdu(t.sequence<Mixed>("M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts), t.field("a", number, &Mixed::a),
+                                  t.more(), t.field("b", number, &Mixed::b).present(0x80),
+                                  t.field("c", number, &Mixed::c).defaultsTo(5).present(0x40), t.more(),
+                                  t.field("d", number, &Mixed::d).defaultsTo(5).present(0x20)})
+              .embedValues());
+    start();
+    const std::string document = "<M>x<a>1</a>y<d>5</d>z</M>";
+    const auto sent = world->decode<Mixed>(VYR_EXER, {document.data(), document.size()});
+    ASSERT_TRUE(sent) << world->message();
+    const auto received = world->decode<Mixed>(VYR_DER, world->encode(VYR_DER, *sent));
+    ASSERT_TRUE(received) << world->message();
+    EXPECT_EQ(written(*received), document);
+}
+
 TEST_F(ExerCall, ANamespaceNameStaysBetweenItsQuotes)
 {
     t.pdu(t.null().inNamespace("\"<&\n", "p").as<char>());

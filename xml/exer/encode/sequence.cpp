@@ -121,6 +121,13 @@ bool lacksElements(const EmbeddedValues& embedded) { return embedded.missingElem
 
 namespace {
 
+MissingAddition missingAddition(const ValueFrame& whole)
+{
+    return findMissingAddition(*whole.type.plan, [&](const ComponentPlan& member) {
+        return whole.type.components[member.number - 1].isSent(whole.at);
+    });
+}
+
 class ComponentWriter
 {
 public:
@@ -195,18 +202,20 @@ private:
     }
 
     // Adds or leaves out DEFAULT values until the elements fit the texts. Those that a decoder has filled in are left out
-    // first.
+    // first. None is added to a version of the type that lacks a mandatory addition.
     [[gnu::noinline]] void writeBetweenTexts()
     {
         const auto components = whole_.type.components.subspan(whole_.info().is(VYR_EXER_EMBED_VALUES));
         const auto isFilledIn = [&](const Component& one) { return isContent(one) && one.plan->pointsAtDefault(whole_.at); };
         std::int64_t filledIn = std::ranges::count_if(components, isFilledIn);
         std::int64_t& missing = embedded_->missingElements;
+        const std::uint32_t versionEnd = missingAddition(whole_).versionEnd;
         for (const Component& component : components) {
             const bool mayBeLeftOut = component.plan->hasDefault && !component.elementName.empty() &&
                                       !component.type->info.is(VYR_EXER_ATTRIBUTE, VYR_EXER_ANY_ATTRIBUTES);
             if (!isContent(component)) {
-                if (!mayBeLeftOut || missing <= 0 || component.plan->isRemoved) continue;
+                const bool isOfLaterVersion = component.plan->isAddition && component.plan->number >= versionEnd;
+                if (!mayBeLeftOut || missing <= 0 || component.plan->isRemoved || isOfLaterVersion) continue;
                 writeDefault(component);
                 --missing;
             } else if (component.plan->holdsUnknown) {
@@ -299,9 +308,7 @@ private:
 void checkAdditions(ValueFrame& frame)
 {
     frame.at = withoutFilledIn(frame.encoder.world, *frame.type.plan, frame.at);
-    const MissingAddition missing = findMissingAddition(*frame.type.plan, [&](const ComponentPlan& member) {
-        return frame.type.components[member.number - 1].isSent(frame.at);
-    });
+    const MissingAddition missing = missingAddition(frame);
     if (missing.error != Row::noMessage) raiseAbout(frame.encoder.world, missing.error, *missing.component);
 }
 
