@@ -307,10 +307,10 @@ TEST_F(ExerCall, EmbeddedTextsAddNoDefaultToALaterVersion)
         int a, b, c, d;
     };
     const Type number = t.automaticTags().integer();
-    t.pdu(t.sequence<Mixed>("M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts), t.field("a", number, &Mixed::a),
-                                  t.more(), t.field("b", number, &Mixed::b).present(0x80),
-                                  t.field("c", number, &Mixed::c).defaultsTo(5).present(0x40), t.more(),
-                                  t.field("d", number, &Mixed::d).defaultsTo(5).present(0x20)})
+    t.pdu(t.sequence<Mixed>(
+               "M", {t.field("texts", t.sequenceOf(t.utf8String()), &Mixed::texts), t.field("a", number, &Mixed::a), t.more(),
+                     t.field("b", number, &Mixed::b).present(0x80), t.field("c", number, &Mixed::c).defaultsTo(5).present(0x40),
+                     t.more(), t.field("d", number, &Mixed::d).defaultsTo(5).present(0x20)})
               .embedValues());
     start();
     const std::string document = "<M>x<a>1</a>y<d>5</d>z</M>";
