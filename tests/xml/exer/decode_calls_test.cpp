@@ -192,6 +192,30 @@ TEST_F(ExerDecodeCall, FailedAttemptsTakeNoRoomInTheCallersArea)
     EXPECT_GT(static_cast<const void*>(items[99].x.elements), value);
 }
 
+// In an area the right candidate is decoded twice. The second time, too, it leaves unknown elements to what is around it.
+TEST_F(ExerDecodeCall, TheCallersAreaTakesNoOtherDocuments)
+{
+    struct Extensible
+    {
+        std::uint8_t present;
+        Text text;
+    };
+    using Choice = Either<Extensible, int>;
+    const Type extensible =
+        t.sequence<Extensible>("E", {t.field("a", utf8.xmlName("same"), &Extensible::text), t.more()}).untagged();
+    World& w = start(pair<Choice, int>(t, either<Extensible, int>(t, extensible, number.xmlName("same")).untagged(), number));
+    for (const std::string element : {"", "<new/>"}) {
+        std::string document = "<P><same>x</same>" + element + "<b>5</b></P>";
+        const int code = decode<Pair<Choice, int>>(document) ? 0 : w.code();
+
+        std::vector<std::max_align_t> area(100);
+        VyrBuf input{static_cast<std::uint32_t>(document.size()), reinterpret_cast<unsigned char*>(document.data())};
+        void* value = area.data();
+        vyrSetDecodingLength(&w, static_cast<std::uint32_t>(area.size() * sizeof(std::max_align_t)));
+        EXPECT_EQ(vyrDecode(&w, &pdu, &input, &value), code) << document << w.message();
+    }
+}
+
 // The contents are decoded, and their encoding is held for the checker, before the candidate fails.
 TEST_F(ExerDecodeCall, FailedAttemptsGiveTheirShareOfTheMemoryLimitBack)
 {

@@ -47,6 +47,7 @@ public:
         }
         if (isDryRun_ && log_.size() != blocks_) {
             undo();
+            const Restore repeating{decoder_.repeatsAttempt, true};
             work();
         }
         return true;

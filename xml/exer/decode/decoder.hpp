@@ -151,6 +151,7 @@ public:
     std::uint64_t elementsRead = 0;
     std::uint64_t openTypesRead = 0;
     std::uint32_t openAttempts = 0;
+    bool repeatsAttempt = false; // in the caller's area, after a dry run that succeeded
     UnknownRun lastUnknownRun;
     std::optional<BlockLog> blockLog; // from the first attempt on
     std::optional<FailedAttempts> failedAttempts;

@@ -84,7 +84,7 @@ protected:
     bool isOfOlderVersion() const;
 
     // The candidates of an attempt are told apart by the elements that they know.
-    bool isInAttempt() const { return BlockLog::active(decoder_.world) != nullptr; }
+    bool isInAttempt() const { return BlockLog::active(decoder_.world) || decoder_.repeatsAttempt; }
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // Whether everything up to the end tag belongs to this value.
