@@ -46,13 +46,14 @@ public:
 
     bool holds(const void* address) { return !blocks_.empty() && find(address).has_value(); }
 
-    // Empties the list, the newest block first. release(block) must not change it.
+    // Empties the list, the newest block first. release(block) must not add to it, but may look blocks up: the application's
+    // free routine may free others meanwhile.
     template <class Release>
     void releaseAll(Release&& release)
     {
         while (!blocks_.empty()) {
             const Block block = blocks_.back();
-            blocks_.pop();
+            remove(block.address);
             release(block);
         }
         clear();

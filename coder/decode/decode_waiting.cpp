@@ -3,6 +3,7 @@
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/nested_decode.hpp"
 #include "coder/nested/path_for_nested.hpp"
+#include "core/base/call_report.hpp"
 #include "core/base/errors.hpp"
 #include "core/base/globals.hpp"
 #include "core/memory/locked.hpp"
@@ -165,6 +166,7 @@ void vyrDecodeRestOfOpenType(VyrGlobal* world)
     if (!notes) return;
     const Restore valueBase{world->decValueBase};
     const Restore pduNumber{world->pduNumber};
+    const KeepReport report{*world}; // of the message: nested calls and callbacks make their own
     // The contents may hold waiting open types themselves, which come after all others.
     while (notes->scopes.anyReady()) {
         const WaitingOpenType openType = notes->scopes.takeReady();

@@ -31,8 +31,8 @@ Bit writeTraced(Encoder& encoder, const Type& type, const std::uint8_t* place)
 
     // X.691 11.1.3: an encoding has one octet at least. For contained values that is up to the string that holds them.
     const Bit end = bits == 0 && !call.isNested ? encoder.out.put(0, 0, 8) : roundUp(bits, 7);
-    call.world.block->paddingBits = static_cast<std::uint8_t>(end - bits);
     const std::uint64_t length = encoder.out.finish(end);
+    call.world.block->paddingBits = static_cast<std::uint8_t>(end - bits);
     if (encoder.trace && !call.isNested) traceTotal(call.world, bits);
     return length;
 }

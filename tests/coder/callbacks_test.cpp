@@ -184,12 +184,14 @@ TEST_P(Callbacks, mayUseTheirWorld)
     vyrSetEncodingFlags(&world, rules().flags | DEBUGPDU);
     vyrSetDecodingFlags(&world, DEBUGPDU);
     const Octets expected = world.encode(rules().number, message);
+    const std::uint32_t padBits = vyrDetermineNumberOfPadBits(&world);
     ASSERT_EQ(decode(world, expected), 0) << world.message();
     const std::uint32_t used = vyrGetDecodingLength(&world);
     for (const auto& [what, work] : actions) {
         SCOPED_TRACE(what);
         action = work;
         EXPECT_EQ(world.encode(rules().number, message), expected) << world.message();
+        EXPECT_EQ(vyrDetermineNumberOfPadBits(&world), padBits);
         EXPECT_EQ(decode(world, expected), 0) << world.message();
         action = nullptr;
         EXPECT_EQ(vyrGetBytesReadByDecoder(&world), expected.size());

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "tests/memory_manager/managed_world.hpp"
 #include "vyr/messages.h"
@@ -126,6 +127,25 @@ TEST_F(ApplicationRoutines, MayFailAtAnyTime)
     }),
               VYR_RC_OUT_OF_MEMORY);
     mm().discardOutput(&world_);
+}
+
+// It gets the addresses of blocks of the value that are freed already.
+TEST_F(ApplicationRoutines, MayUseMemoryWhileAValueIsDropped)
+{
+    const auto useMemory = [](VyrGlobal* world, void* block) {
+        static bool isInside = false;
+        if (!std::exchange(isInside, true)) {
+            for (int i = 0; i < 500; ++i) vyrFreeMemory(world, vyrGetMemory(world, 8));
+            isInside = false;
+        }
+        release(world, block);
+    };
+    vyrSetUserMallocFreeRealloc(&world_, allocate, useMemory, nullptr);
+    mm().beginDecodeMemory(&world_, nullptr, 0, nullptr);
+    for (int i = 0; i < 40; ++i) mm().allocDecoded(&world_, 8, i == 0);
+    mm().freePartial(&world_, 1, nullptr, nullptr);
+    mm().memoryUsed(&world_, nullptr);
+    EXPECT_EQ(counts.live, 0);
 }
 
 TEST_F(ApplicationRoutines, AreNotNeeded)

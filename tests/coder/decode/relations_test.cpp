@@ -196,6 +196,28 @@ TEST_F(Relations, LeaveEncodedWhatNoObjectNames)
     });
 }
 
+// The contents are decoded when the message has been read, and the allocator for them decodes others.
+TEST_F(Relations, LeaveTheNumberOfOctetsRead)
+{
+    RelatedWorld world{types_};
+    const auto allocate = [](VyrGlobal* own, std::size_t size) {
+        static bool isInside = false;
+        if (!std::exchange(isInside, true)) {
+            unsigned char five[] = {2, 1, 5};
+            VyrBuf input{sizeof five, five};
+            int pdu = integerPdu;
+            void* value = nullptr;
+            EXPECT_EQ(vyrDecode(own, &pdu, &input, &value), 0);
+            vyrFreePDU(own, pdu, value);
+            isInside = false;
+        }
+        return std::malloc(size);
+    };
+    vyrSetUserMallocFreeRealloc(&world, allocate, [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
+    EXPECT_TRUE(world.decode<Letter>(VYR_BER, hex("30 08 A0 03 02 01 05 02 01 01"))) << world.message();
+    EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 10u);
+}
+
 TEST_F(Relations, KeepTheEncodingOnRequest)
 {
     inAnyMemory([&] {
