@@ -3,7 +3,7 @@
 //     const Restore rules{world.encRules, VYR_PER_ALIGNED};     the old rules come back at the end of the scope
 //
 // A trapped memory fault leaves a call without running destructors. So every Undo is linked into a per-thread chain, which the
-// fault handler runs before it jumps. An undo action may therefore only copy memory.
+// fault handler runs before it jumps. An undo action may therefore only do what is safe in a signal handler.
 #pragma once
 
 #include <atomic>

@@ -20,6 +20,19 @@ constexpr std::uintptr_t onSpareStack = 1; // below any address
 // their own, a list of deep values would map one for each element.
 [[gnu::tls_model("initial-exec")]] constinit thread_local VyrGlobal* outermostWorld = nullptr;
 
+// A thread that is cancelled on the spare stack ends when it is back on its own.
+class CancelLater : Undo
+{
+public:
+    CancelLater() : Undo{[](Undo& undo) { static_cast<CancelLater&>(undo).putBack(); }} {}
+    ~CancelLater() { putBack(); }
+
+private:
+    void putBack() const { platform::allowCancelling(wasAllowed_); }
+
+    const bool wasAllowed_ = platform::allowCancelling(false);
+};
+
 } // namespace
 
 void goDeeper(VyrGlobal& world, void (*work)(void*), void* argument)
@@ -29,6 +42,7 @@ void goDeeper(VyrGlobal& world, void (*work)(void*), void* argument)
     const Restore mark{outermost, outermost == outsideAll ? here : outermost};
     if (outermost < here + allowance) return work(argument);
     outermost = onSpareStack;
+    const CancelLater cancelLater;
     if (!notesOf(*outermostWorld).spareStack.run(work, argument)) raise(world, Row::outOfMemory, platform::SpareStack::size);
 }
 

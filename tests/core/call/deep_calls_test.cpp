@@ -1,6 +1,7 @@
 #include "core/call/deep_calls.hpp"
 
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include "core/base/errors.hpp"
 #include "core/notes/notes.hpp"
@@ -43,6 +44,35 @@ TEST(DeepCalls, LeaveTheThreadItsStackHoweverTheyEnd)
 #ifndef __SANITIZE_ADDRESS__
     EXPECT_LT(used, 110u * 1024);
 #endif
+}
+
+// Also after a memory fault, which leaves the spare stack by a jump.
+TEST(DeepCalls, LetAThreadBeCancelledWhenTheyEnd)
+{
+    static TableBuilder types;
+    types.pdu(types.integer().as<std::int32_t>());
+    static void (*end)();
+    void (*const ends[])() = {
+        [] { pthread_cancel(pthread_self()), pthread_testcancel(); },
+        [] { pthread_cancel(pthread_self()), static_cast<void>(*static_cast<const volatile char*>(badPointer)); },
+    };
+    for (auto* const each : ends) {
+        end = each;
+        const auto encode = [](void*) -> void* {
+            World world(types, SmallCoder::link);
+            vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+            const SmallCoder::Hooks hooks;
+            SmallCoder::atValue = [](VyrGlobal& encoding) { descend(encoding, 100, end); };
+            world.encode(VYR_BER, std::int32_t{1});
+            pthread_testcancel();
+            return nullptr;
+        };
+        pthread_t thread;
+        ASSERT_EQ(pthread_create(&thread, nullptr, encode, nullptr), 0);
+        void* result = nullptr;
+        EXPECT_EQ(pthread_join(thread, &result), 0);
+        EXPECT_EQ(result, PTHREAD_CANCELED);
+    }
 }
 
 // An encoder makes a world for each contained value.
