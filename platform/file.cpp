@@ -7,6 +7,8 @@
 
 #include <cerrno>
 
+#include "platform/process.hpp"
+
 namespace vyr::platform {
 
 File::File(const char* name, int mode)
@@ -51,7 +53,11 @@ void File::cutOff(std::int64_t place)
 bool File::close()
 {
     const int descriptor = std::exchange(descriptor_, -1);
-    return descriptor < 0 || ::close(descriptor) == 0 || errno == EINTR;
+    if (descriptor < 0) return true;
+    const bool mayBeCancelled = allowCancelling(false); // not in a destructor
+    const bool isClosed = ::close(descriptor) == 0 || errno == EINTR;
+    allowCancelling(mayBeCancelled);
+    return isClosed;
 }
 
 } // namespace vyr::platform

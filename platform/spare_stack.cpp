@@ -1,6 +1,5 @@
 #include "platform/spare_stack.hpp"
 
-#include <pthread.h>
 #include <sys/mman.h>
 #include <ucontext.h>
 
@@ -69,13 +68,6 @@ bool SpareStack::run(void (*work)(void*), void* argument)
     starting = nullptr;
     if (job.thrown) std::rethrow_exception(job.thrown);
     return hasRun;
-}
-
-bool allowCancelling(bool isAllowed)
-{
-    int before = PTHREAD_CANCEL_ENABLE;
-    pthread_setcancelstate(isAllowed ? PTHREAD_CANCEL_ENABLE : PTHREAD_CANCEL_DISABLE, &before);
-    return before == PTHREAD_CANCEL_ENABLE;
 }
 
 } // namespace vyr::platform

@@ -23,8 +23,4 @@ private:
     void* bottom_ = nullptr;
 };
 
-// Whether pthread_cancel may end the running thread, or has to wait; returns what held before. It unwinds the thread, and so
-// can't pass from this stack to the thread's own. A signal handler may call this.
-bool allowCancelling(bool isAllowed);
-
 } // namespace vyr::platform

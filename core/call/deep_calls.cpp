@@ -5,6 +5,7 @@
 #include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
 #include "core/notes/notes.hpp"
+#include "platform/process.hpp"
 
 namespace vyr {
 namespace {

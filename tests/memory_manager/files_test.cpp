@@ -1,5 +1,6 @@
 // Files as decoder input and encoder output of the default memory manager.
 #include <gtest/gtest.h>
+#include <pthread.h>
 #include <sys/stat.h>
 
 #include <cstdio>
@@ -7,6 +8,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "platform/file.hpp"
 #include "tests/memory_manager/managed_world.hpp"
 #include "vyr/messages.h"
 
@@ -212,6 +214,26 @@ TEST_F(MemoryFiles, FailuresSayWhatWentWrong)
         writer.finish();
     }),
               VYR_RC_MM_WRITE);
+}
+
+// POSIX lets close end a cancelled thread, but files are closed by destructors.
+TEST_F(MemoryFiles, AreClosedBeforeACancelledThreadEnds)
+{
+    static std::string name;
+    name = write("message", "text");
+    const auto readAndClose = [](void*) -> void* {
+        {
+            const platform::File file = platform::File::toRead(name.c_str());
+            pthread_cancel(pthread_self());
+        }
+        pthread_testcancel();
+        return nullptr;
+    };
+    pthread_t thread;
+    ASSERT_EQ(pthread_create(&thread, nullptr, readAndClose, nullptr), 0);
+    void* result = nullptr;
+    EXPECT_EQ(pthread_join(thread, &result), 0);
+    EXPECT_EQ(result, PTHREAD_CANCELED);
 }
 
 } // namespace
