@@ -86,7 +86,7 @@ enum VyrEncodingRules
 
 /* vyrSetInternalFlags */
 #define VYR_API_NEGATIVE_PDUS 0x1        /* vyrCpyValue and vyrPrintPDU accept negative PDU numbers */
-#define VYR_API_TYPE_INDEXES 0x2         /* PDU numbers are type indexes */
+#define VYR_API_TYPE_INDEXES 0x2         /* PDU numbers are type indexes, but not for functions that print values */
 #define VYR_API_NO_OBJECT_HANDLES 0x4    /* with the flag above: dpduWalk expects no marked objects */
 #define VYR_API_FREE_BOUND_ENCODINGS 0x8 /* dpduWalk also visits the encodings of VYR_KIND_OPEN_TYPE_REF_B */
 #define VYR_API_CONSTRAINT_PATHS 0x10    /* constraint messages carry a numeric component path */

@@ -53,7 +53,9 @@ VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name)
  * one: for kind VYR_FILE object is the name of a file with the data, for VYR_MEMORY the address of the data. When it returns
  * NULL, vyrGetErrMsg says why; the default memory manager supports no other kinds, such as sockets. vyrTestObj returns the kind
  * of any pointer, vyrGetObj the file name or the address. BER, DER and CER encode strings in marked files; XER and CXER only
- * ANY and open types, OER only open types. Where a marked file can't be encoded, the encoder returns VYR_RC_BAD_REPRESENTATION.
+ * ANY and open types, OER only open types. Where a marked file can't be encoded, the encoder returns VYR_RC_BAD_REPRESENTATION;
+ * under CER VYR_RC_OBJHANDLE_FRAGMENTED for a string of more than 1000 octets, which has to be sent in segments.
+ *
  * A marked file may also be the input of vyrDecode. Each decode begins at the start of the file, unless vyrSkipPadBytes or a
  * decode under VYR_PRESET_UPDATE_INPUT has advanced the position. */
 VYR_API void *vyrMarkObj(VyrGlobal *world, int kind, void *object);
