@@ -127,6 +127,114 @@ TEST_F(ExerDecodeAttempts, LevelsOfUntaggedComponentsDoNotMultiply)
     EXPECT_LT(chargedForEachOctet(document), 100);
 }
 
+// Ten alternatives of one element, inside another ambiguous one: attempts that end with an exception would use up the
+// allowance.
+TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
+{
+    struct Inner
+    {
+        int number;
+        Text text;
+    };
+    struct Part
+    {
+        std::uint8_t present;
+        int number;
+        Text text;
+        Inner inner;
+    };
+    struct Item
+    {
+        std::uint16_t choice;
+        Part part;
+    };
+    using Outer = Pair<Counted<Item>, int>;
+    const auto integer = [&](const std::string& name) { return t.field(name, number, &Part::number); };
+    const auto attribute = [&](const std::string& name) { return t.field(name, number.attribute(), &Part::number); };
+    const auto text = [&](const std::string& name) { return t.field(name, utf8, &Part::text); };
+    const auto textAttribute = [&](const std::string& name) { return t.field(name, utf8.attribute(), &Part::text); };
+    const auto inner = [&](const Field& field) { return t.field("i", t.sequence<Inner>("Inner", {field}), &Part::inner); };
+
+    struct Case
+    {
+        const char* what;
+        std::vector<Field> others, last; // the components of nine alternatives, and of the last one
+        std::string element;
+    };
+    const Case cases[] = {
+        {"another attribute", {attribute("y")}, {attribute("x")}, "<n x='1'/>"},
+        {"another OPTIONAL attribute", {attribute("y").optional(0x80)}, {attribute("x")}, "<n x='1'/>"},
+        {"an attribute of another type", {attribute("x")}, {textAttribute("x")}, "<n x='a'/>"},
+        {"another first element", {integer("y"), text("t")}, {integer("x"), text("t")}, "<n><x>1</x><t/></n>"},
+        {"another last element", {text("t"), integer("y")}, {text("t"), integer("x")}, "<n><t/><x>1</x></n>"},
+        {"another OPTIONAL element",
+         {text("t"), integer("y").optional(0x80)},
+         {text("t"), integer("x")},
+         "<n><t/><x>1</x></n>"},
+        {"one more element", {text("t"), integer("x")}, {text("t")}, "<n><t/></n>"},
+        {"an element of another type", {integer("x")}, {text("x")}, "<n><x>a</x></n>"},
+        {"another element in an element",
+         {inner(t.field("y", number, &Inner::number))},
+         {inner(t.field("x", number, &Inner::number))},
+         "<n><i><x>1</x></i></n>"},
+        {"one of another type in an element",
+         {inner(t.field("x", number, &Inner::number))},
+         {inner(t.field("x", utf8, &Inner::text))},
+         "<n><i><x>a</x></i></n>"},
+    };
+    for (const Case& one : cases) {
+        for (const bool isSet : {false, true}) {
+            SCOPED_TRACE(std::string{one.what} + (isSet ? " in a SET" : ""));
+            const auto alternative = [&](const std::vector<Field>& fields) {
+                return (isSet ? t.set<Part>("Part") : t.sequence<Part>("Part")).fields(fields).xmlName("n");
+            };
+            std::vector<Field> alternatives;
+            for (int index = 1; index < 10; ++index)
+                alternatives.push_back(t.field("a" + std::to_string(index), alternative(one.others), &Item::part));
+            alternatives.push_back(t.field("a10", alternative(one.last), &Item::part));
+
+            const Type list = t.sequenceOf(t.choice<Item>("Item").fields(alternatives));
+            const Type first = t.sequence<Outer>("First", {t.field("l", list, &Outer::a), t.field("a", number, &Outer::b)});
+            const Type second = t.sequence<Outer>("Second", {t.field("l", list, &Outer::a), t.field("b", number, &Outer::b)});
+            const Type either = documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o"));
+            const std::string document = "<E><o><l>" + repeated(one.element, 1'000) + "</l><b>1</b></o></E>";
+            const auto value = decode<Either<Outer, Outer>>(either, document);
+            ASSERT_TRUE(value) << world->message();
+            EXPECT_EQ(value->y.a.count, 1'000U);
+            EXPECT_EQ(value->y.a.elements[0].choice, 10);
+            EXPECT_LT(chargedForEachOctet(document), 30);
+        }
+    }
+}
+
+// What fits is read once more, into the area. Each <o> and each <n> is taken for the first of its types at first.
+TEST_F(ExerDecodeAttempts, ACallersAreaGetsTheAlternativeThatFits)
+{
+    using Inner = Either<Pair<Text, int>, Pair<Text, Text>>;
+    using Outer = Pair<Inner, int>;
+    const Type inner = documents::either<Pair<Text, int>, Pair<Text, Text>>(t, pair<Text, int>(t, utf8, number).xmlName("n"),
+                                                                            pair<Text, Text>(t, utf8, utf8).xmlName("n"));
+    const Type first = t.sequence<Outer>("First", {t.field("i", inner, &Outer::a), t.field("a", number, &Outer::b)});
+    const Type second = t.sequence<Outer>("Second", {t.field("i", inner, &Outer::a), t.field("b", number, &Outer::b)});
+    int pdu = t.requirePdu(documents::either<Outer, Outer>(t, first.xmlName("o"), second.xmlName("o")));
+    world.emplace(t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint);
+    ASSERT_EQ(vyrSetEncodingRules(&*world, VYR_EXER), 0);
+
+    std::string document = "<E><o><i><n><a>text</a><b>x</b></n></i><b>1</b></o></E>";
+    alignas(8) unsigned char area[1000] = {};
+    auto* encoding = reinterpret_cast<unsigned char*>(document.data());
+    auto length = static_cast<std::uint32_t>(document.size());
+    void* decoded = area;
+    std::uint32_t room = sizeof area;
+    char message[512] = "";
+    ASSERT_EQ(::decode(&*world, &pdu, &encoding, &length, &decoded, &room, nullptr, BUFFER_PROVIDED, message), 0) << message;
+    const auto& value = *static_cast<const Either<Outer, Outer>*>(decoded);
+    EXPECT_EQ(value.choice, 2);
+    EXPECT_EQ(value.y.a.choice, 2);
+    EXPECT_EQ(value.y.b, 1);
+    EXPECT_EQ(std::string_view(value.y.a.y.b.elements, value.y.a.y.b.count), "x");
+}
+
 // Only the value of the attribute tells the alternatives apart.
 TEST_F(ExerDecodeAttempts, AnAttributeOfAnotherTypeCostsTheSameInALongList)
 {

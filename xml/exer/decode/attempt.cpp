@@ -77,7 +77,7 @@ void Attempt::recover(int code)
     world.errMsg[0] = '\0';
     raiseIfFatal(decoder_, code);
 
-    // An exception takes the time of some hundred octets, a violated constraint that of a few.
+    // An exception takes the time of some hundred octets, any other refusal that of a few.
     const bool hasThrown = code != 0;
     const std::uint64_t cost = hasThrown ? 128 : 8;
     const std::uint64_t again = undo(decoder_.openAttempts != 0 ? cost : cost / 2);

@@ -10,6 +10,10 @@
 // working memory, and a candidate that succeeds and owns blocks is decoded once more. A memory handle grows instead: it keeps
 // the blocks of failed attempts until it is cleaned.
 //
+// An exception takes some thirty times as long as all the rest of an attempt. So a SEQUENCE, SET, CHOICE or list in a candidate
+// answers its errors by a return: see ValueFrame::fits. The routines of simple types throw, but most texts that can't fit are
+// ruled out before (glance.hpp).
+//
 // One that has failed inside of another is not repeated when the other fails too (failed_attempts.hpp). Failures and what is
 // read again count against the scanner's budgets.
 #pragma once
@@ -45,7 +49,7 @@ public:
             recover(code);
             return false;
         }
-        if (isDryRun_ && log_.size() != blocks_) {
+        if (isDryRun_ && log_.size() != blocks_) { // now errors are raised: no attempt is open
             undo();
             const Restore repeating{decoder_.repeatsAttempt, true};
             work();

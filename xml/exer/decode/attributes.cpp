@@ -10,7 +10,7 @@ using State = xml::Attribute::State;
 
 } // namespace
 
-void Structure::readAttributes(xml::Tag& tag)
+bool Structure::readAttributes(xml::Tag& tag)
 {
     const std::size_t anyIndex = type_.info.anyAttributesIndex();
     std::optional<CollectedList> others;
@@ -24,23 +24,24 @@ void Structure::readAttributes(xml::Tag& tag)
         const xml::Name& name = attribute.name;
         const bool isControl = name.namespaceName && name.namespaceName == decoder_.types.controlNamespace;
         if (isControl && type_.info.is(VYR_EXER_USE_NIL) && name.local() == "nil") {
-            readNil(attribute);
+            if (!readNil(attribute)) return false;
         } else if (const std::size_t index = findAttribute(name); index < components_.size()) {
-            readAttribute(index, attribute);
+            if (!readAttribute(index, attribute)) return false;
         } else if (isControl) {
             continue; // "type" is for a CHOICE in the content; the others are hints for validators
         } else if (others && isAllowed(*others->component.type, name)) {
             part_.enter(*others->component.plan);
-            if (attribute.isRepeated) scanner_.fail(Row::exerAttributeRepeated, name);
+            if (attribute.isRepeated) return frame_.refuse(Row::exerAttributeRepeated, name);
             ValueFrame item{
                 .decoder = decoder_, .type = others->elementType(), .place = others->add(), .attribute = &attribute};
             readAs(item, VYR_EXER_VARIANT_ANY_ATTRIBUTE);
-        } else {
-            passUnknown(attribute);
+        } else if (!passUnknown(attribute)) {
+            return false;
         }
         attribute.state = State::used;
     }
     if (others && !isSeen(anyIndex) && (others->count() != 0 || !others->component.plan->mayBeAbsent)) completeList(*others);
+    return true;
 }
 
 std::size_t Structure::findAttribute(const xml::Name& name) const
@@ -55,34 +56,39 @@ std::size_t Structure::findAttribute(const xml::Name& name) const
     return none;
 }
 
-void Structure::readNil(xml::Attribute& attribute)
+bool Structure::readNil(xml::Attribute& attribute)
 {
     const std::string_view value = trimmed(scanner_.expandedValue(attribute));
     isNil_ = value == "true" || value == "1";
-    if (!isNil_ && value != "false" && value != "0") scanner_.fail(Row::exerBadNil);
+    if (!isNil_ && value != "false" && value != "0") return frame_.refuse(Row::exerBadNil);
     if (isNil_ && type_.info.nilIndex() != none) seen_[type_.info.nilIndex()] = 1;
+    return true;
 }
 
-void Structure::readAttribute(std::size_t index, const xml::Attribute& attribute)
+bool Structure::readAttribute(std::size_t index, const xml::Attribute& attribute)
 {
     const Component& component = enter(index);
-    if (isSeen(index)) scanner_.fail(Row::exerAttributeRepeated, attribute.name);
+    if (isSeen(index)) return frame_.refuse(Row::exerAttributeRepeated, attribute.name);
     const xml::PushedText value{scanner_, attribute};
     scanner_.next();
-    ValueFrame{decoder_, *component.type, value_ + component.plan->offset}.read();
+    ValueFrame frame{decoder_, *component.type, value_ + component.plan->offset};
+    if (frame_.isCandidate && Glance{frame}.rulesOut(frame.type, frame.place)) return false;
+    if (!frame.fits(frame_.isCandidate)) return false;
     scanner_.skipSpace();
-    if (!scanner_.isNothing()) scanner_.fail(Row::exerBadAttributeCharacter);
+    if (!scanner_.isNothing()) return frame_.refuse(Row::exerBadAttributeCharacter);
     complete(index);
+    return true;
 }
 
-void Structure::passUnknown(xml::Attribute& attribute)
+bool Structure::passUnknown(xml::Attribute& attribute)
 {
-    if (skipsUnknown()) return;
+    if (skipsUnknown()) return true;
     if (!frame_.has(isGuessed) && !scanner_.isSchemaHint(attribute.name)) {
-        if (!type_.plan->isExtensible) scanner_.fail(Row::exerUnknownAttribute, attribute.name);
+        if (!type_.plan->isExtensible) return frame_.refuse(Row::exerUnknownAttribute, attribute.name);
         hasUnknown_ = true;
     }
     if (type_.holder) keepUnknown(attributeText(decoder_, attribute));
+    return true;
 }
 
 } // namespace vyr::exer::decode

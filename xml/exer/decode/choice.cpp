@@ -60,11 +60,13 @@ public:
     {
     }
 
-    void readByElement()
+    // Functions marked [[nodiscard]] answer false when the value is a candidate that does not fit. Then it is left at once: see
+    // ValueFrame::fits.
+    [[nodiscard]] bool readByElement()
     {
         begin();
         scanner_.skipSpace();
-        if (scanner_.isCharacter()) scanner_.fail(Row::xmlTagExpected);
+        if (scanner_.isCharacter()) return frame_.refuse(Row::xmlTagExpected);
         const VyrExerChoiceInfo* const info = type_.info.choiceInfo();
         if (!scanner_.isStartTag()) return readEmpty(info ? info->emptyAlternative : none);
 
@@ -75,23 +77,29 @@ public:
             if (index == none) return passUnknownElement();
         }
 
-        if (info && info->flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
-            index = readCandidates(index);
-        else
-            readPart(frame_, enter(index), placeOf(index));
+        const bool isAmbiguous = info && info->flags & VYR_EXER_AMBIGUOUS;
+        if (isAmbiguous ? !readCandidates(index) : !readPart(frame_, enter(index), placeOf(index))) [[unlikely]]
+            return false;
         complete(index);
         passPart(frame_, *alternatives_[index].type);
+        return true;
     }
 
-    [[gnu::noinline]] void readByType()
+    [[nodiscard, gnu::noinline]] bool readByType()
     {
         const std::optional<std::size_t> named = readTypeAttribute();
         const bool isUnknown = named == none;
-        if (isUnknown && type_.plan->isExtensible && type_.info.has(VYR_EXER_KEEP_UNKNOWN_TYPE)) return passUnknownType();
+        if (isUnknown && type_.plan->isExtensible && type_.info.has(VYR_EXER_KEEP_UNKNOWN_TYPE)) {
+            passUnknownType();
+            return true;
+        }
 
         if (type_.hasDefaultForEmpty) {
             enterContent(frame_);
-            if (takesDefault(frame_)) return noteDefault();
+            if (takesDefault(frame_)) {
+                noteDefault();
+                return true;
+            }
         }
         begin();
         if (alternatives_.empty()) decoder_.refuse(type_);
@@ -100,14 +108,13 @@ public:
         if (type_.info.is(VYR_EXER_USE_UNION)) flags_ |= isSharedText;
 
         std::size_t index = named && !isUnknown ? *named : type_.info.alternativeAt(0);
-        if (!named && type_.info.is(VYR_EXER_USE_UNION))
-            index = readUnion();
-        else
-            readAsContent(index);
+        const bool isUnion = !named && type_.info.is(VYR_EXER_USE_UNION);
+        if (isUnion ? !readUnion(index) : !readAsContent(index)) return false;
         complete(index);
 
         if (isUnknown) useAttributes();
         if (isUnknown || (decoder_.has(VYR_SKIP_UNKNOWN_XML) && type_.info.is(VYR_EXER_USE_TYPE))) skipContent();
+        return true;
     }
 
 private:
@@ -154,7 +161,7 @@ private:
         const Type& type = enter(index);
         const Restore flags{decoder_.flags, decoder_.flags & ~std::uint32_t{NOCONSTRAIN}};
         return Attempt{frame_, type_.firstComponent[index], placeOf(index)}.succeeds([&] {
-            read();
+            if (!read()) return false;
             if (!type.info.has(VYR_EXER_CHECKED)) return true;
             select(index);
             return meetsConstraints(decoder_, type_, frame_.place);
@@ -170,24 +177,25 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported.
-    [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
+    // one that was read.
+    [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
-        const auto read = [&] { readPart(frame_, enter(index), placeOf(index)); };
+        const auto read = [&] { return tryPart(frame_, enter(index), placeOf(index)); };
         for (std::size_t other; (other = search(index + 1, scanner_.tag().name)) != none; index = other) {
             const Component& alternative = alternatives_[index];
             const bool isRuledOut = alternative.isNamed && Glance{decoder_}.rulesOut(*alternative.type, placeOf(index));
-            if (!isRuledOut && tryAlternative(index, read)) return index;
+            if (!isRuledOut && tryAlternative(index, read)) return true;
         }
-        read();
-        return index;
+        return readPart(frame_, enter(index), placeOf(index));
     }
 
-    void readEmpty(std::size_t index)
+    [[nodiscard]] bool readEmpty(std::size_t index)
     {
-        if (index >= alternatives_.size()) scanner_.fail(Row::xmlStartTagExpected);
-        ValueFrame{decoder_, enter(index), placeOf(index), frame_.tag}.read();
+        if (index >= alternatives_.size()) return frame_.refuse(Row::xmlStartTagExpected);
+        if (!ValueFrame{decoder_, enter(index), placeOf(index), frame_.tag}.fits(frame_.isCandidate)) return false;
         complete(index);
+        return true;
     }
 
     // ---- By type ----
@@ -218,19 +226,19 @@ private:
     }
 
     // The alternative uses the element of the CHOICE as its own.
-    void readAsContent(std::size_t index)
+    [[nodiscard]] bool readAsContent(std::size_t index)
     {
         const Type& type = enter(index);
         if (!type.readsStartTag) enterContent(frame_);
         const unsigned inherited = frame_.flags & (atStartTag | isItem | isTypeKnown);
-        ValueFrame{decoder_, type, placeOf(index), frame_.tag, flags_ | inherited}.read();
+        return ValueFrame{decoder_, type, placeOf(index), frame_.tag, flags_ | inherited}.fits(frame_.isCandidate);
     }
 
-    void readWholeText(std::size_t index)
+    [[nodiscard]] bool readWholeText(std::size_t index)
     {
-        readAsContent(index);
+        if (!readAsContent(index)) return false;
         if (!frame_.has(isItem)) scanner_.skipSpace();
-        if (scanner_.isCharacter() && !scanner_.isSpace()) scanner_.fail(Row::xmlTagExpected);
+        return !scanner_.isCharacter() || scanner_.isSpace() || frame_.refuse(Row::xmlTagExpected);
     }
 
     // The first position from the given one on whose alternative may be able to read the text.
@@ -246,21 +254,20 @@ private:
         return position;
     }
 
-    std::size_t readUnion()
+    [[nodiscard]] bool readUnion(std::size_t& index)
     {
         enterContent(frame_);
         for (std::uint32_t position = 0; (position = nextOfUnion(position)) < alternatives_.size(); ++position) {
-            const std::size_t index = type_.info.alternativeAt(position);
+            index = type_.info.alternativeAt(position);
             const Component& alternative = type_.firstComponent[index];
             const bool isLast = position + 1 == alternatives_.size();
 
             // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
-            const auto read = [&] { return readWholeText(index), true; };
-            if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read))
-                return index;
+            const auto read = [&] { return readWholeText(index); };
+            if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read)) return true;
         }
         const OutsideParts outside{part_};
-        scanner_.fail(Row::exerNoAlternativeFits);
+        return frame_.refuse(Row::exerNoAlternativeFits);
     }
 
     // ---- Alternatives of newer versions: kept in the last alternative, or dropped with a selector of 0 ----
@@ -304,10 +311,11 @@ private:
             [&](const xml::Name& name) { return contentBeginsWith(decoder_, type, name); });
     }
 
-    [[gnu::noinline]] void passUnknownElement()
+    [[nodiscard, gnu::noinline]] bool passUnknownElement()
     {
         xml::Tag& tag = scanner_.tag();
-        if (!type_.plan->isExtensible && !decoder_.has(VYR_SKIP_UNKNOWN_XML)) scanner_.fail(Row::xmlComponentUnknown, tag.name);
+        if (!type_.plan->isExtensible && !decoder_.has(VYR_SKIP_UNKNOWN_XML))
+            return frame_.refuse(Row::xmlComponentUnknown, tag.name);
         if (keepsUnknown()) {
             keep(tag);
             decoder_.close(tag);
@@ -316,13 +324,14 @@ private:
         } else if (type_.hasElement && frame_.tag) {
             useAttributes();
             for (; scanner_.isStartTag(); decoder_.skipText()) {
-                if (search(0, scanner_.tag().name) != none) scanner_.fail(Row::xmlEndTagExpected);
+                if (search(0, scanner_.tag().name) != none) return frame_.refuse(Row::xmlEndTagExpected);
                 decoder_.skipElement();
             }
         } else { // the elements that follow belong to others
             decoder_.skipElement();
             if (frame_.embedded) decoder_.skipText();
         }
+        return true;
     }
 
     void passUnknownType()
@@ -363,5 +372,6 @@ private:
 void _vyr_dex_choice(VyrExerDecFrame* frame)
 {
     vyr::exer::decode::ChoiceReader reader{*frame};
-    frame->type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION) ? reader.readByType() : reader.readByElement();
+    const bool isByType = frame->type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION);
+    frame->isRefused = !(isByType ? reader.readByType() : reader.readByElement());
 }

@@ -54,6 +54,8 @@ struct VyrExerDecFrame
     std::uint8_t* place;          // see ValueBuilder
     vyr::xml::Tag* tag = nullptr; // of the element whose content the value is; nullptr for attributes and items
     unsigned flags = 0;           // FrameFlags
+    bool isCandidate = false;     // see fits
+    bool isRefused = false;
     vyr::exer::decode::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
     const vyr::exer::decode::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
     vyr::xml::Attribute* attribute = nullptr;             // for an item of ANY-ATTRIBUTES
@@ -61,7 +63,24 @@ struct VyrExerDecFrame
     std::size_t part = 0;                                 // index of the UNTAGGED component that is being read
 
     bool has(unsigned flag) const { return (flags & flag) != 0; }
-    void read() { type.read(this); }
+    void read()
+    {
+        isCandidate = false;
+        type.read(this);
+    }
+
+    // The same for a candidate of an attempt (attempt.hpp) and for the values in it, which may be refused by a return in place
+    // of an exception. False: return at once, with false, up to the attempt. Nothing but the attempt may go on reading.
+    [[nodiscard]] bool fits(bool mayRefuse)
+    {
+        isCandidate = mayRefuse;
+        type.read(this);
+        return !isRefused;
+    }
+
+    // For a routine that finds an error: `return frame.refuse(row)`. Raises unless the value is a candidate's.
+    template <class... Details>
+    [[nodiscard, gnu::cold]] bool refuse(vyr::Row row, const Details&... details) const;
 };
 
 namespace vyr::exer::decode {
@@ -93,7 +112,10 @@ public:
     }
 
     // The element at the pending start tag, whose name has been matched. No item is pending afterwards.
-    void readElement(const Type& type, std::uint8_t* place)
+    void readElement(const Type& type, std::uint8_t* place) { static_cast<void>(elementFits(type, place, false)); }
+
+    // The same for a candidate: see ValueFrame::fits.
+    [[nodiscard]] bool elementFits(const Type& type, std::uint8_t* place, bool mayRefuse)
     {
         constexpr std::uint64_t leastMemory = 64; // of a short string with its allocation, and for the time
         if (scanner.hasUsedEntities()) [[unlikely]]
@@ -101,8 +123,9 @@ public:
         xml::Tag& tag = scanner.tag();
         ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);
-        frame.read();
+        if (!frame.fits(mayRefuse)) return false;
         close(tag);
+        return true;
     }
 
     void enter(const xml::Tag& tag) { tag.isEmpty ? scanner.clear() : scanner.next(); }
@@ -156,6 +179,17 @@ public:
     std::optional<BlockLog> blockLog; // from the first attempt on
     std::optional<FailedAttempts> failedAttempts;
 };
+
+} // namespace vyr::exer::decode
+
+template <class... Details>
+bool VyrExerDecFrame::refuse(vyr::Row row, const Details&... details) const
+{
+    if (!isCandidate) decoder.scanner.fail(row, details...);
+    return false;
+}
+
+namespace vyr::exer::decode {
 
 inline void enterContent(ValueFrame& frame)
 {

@@ -186,6 +186,12 @@ bool Glance::isNoStructure(std::string_view text, const Type& type) const
     return !isAllXmlSpace(text) || std::ranges::any_of(type.components(), isMissing);
 }
 
+bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place)
+{
+    const bool isSimple = type.hasElement && !type.readsStartTag && !type.isConstructed;
+    return isSimple && Glance{decoder}.rulesOut(type, place);
+}
+
 // ---- Numbers and identifiers ----
 
 // isAmongNames: they are read as a text, which may have a "+".

@@ -58,4 +58,8 @@ private:
     int typesLeft_ = 0;
 };
 
+// Whether the text of a simple value in a candidate is none of the type, which its routine would answer with an exception. The
+// value's element is pending.
+[[gnu::cold]] bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place);
+
 } // namespace vyr::exer::decode

@@ -34,11 +34,13 @@ public:
         part_.enter(nullptr, 0, item_.entry());
     }
 
-    void read()
+    // False: a candidate does not fit. See ValueFrame::fits.
+    [[nodiscard]] bool read()
     {
-        hasWords(type_) ? readWords() : readElements();
+        if (!(hasWords(type_) ? readWords() : readElements())) return false;
         if (item_.info.has(VYR_EXER_MAY_BE_EMPTY) && type_.entry().flags & VYR_TYPE_TRUNCATE) addEmptyItems();
         list_.finish();
+        return true;
     }
 
 private:
@@ -56,13 +58,14 @@ private:
     }
     void complete() { part_.name(field_, -static_cast<std::int64_t>(list_.count())); }
 
-    void readWords()
+    [[nodiscard]] bool readWords()
     {
         for (scanner_.skipSpace(); scanner_.isCharacter(); scanner_.nextNonSpace()) {
-            ValueFrame{decoder_, item_, next(), nullptr, isItem}.read();
+            if (!ValueFrame{decoder_, item_, next(), nullptr, isItem}.fits(frame_.isCandidate)) return false;
             complete();
-            if (!scanner_.isSpace()) return;
+            if (!scanner_.isSpace()) break;
         }
+        return true;
     }
 
     bool isAtStartTag() const
@@ -71,7 +74,7 @@ private:
         return scanner_.isStartTag();
     }
 
-    void readElements()
+    [[nodiscard]] bool readElements()
     {
         const bool isBare = item_.info.has(VYR_EXER_BARE_ITEM);
         const bool isNamed =
@@ -82,8 +85,12 @@ private:
         std::uint64_t most = UINT64_MAX;
         if (!type_.hasElement && type_.entry().bound >= 0) most = std::min<std::uint64_t>(limit_, type_.entry().bound);
 
-        const ValueFrame items{
-            .decoder = decoder_, .type = type_, .place = nullptr, .embedded = frame_.embedded, .around = frame_.around};
+        const ValueFrame items{.decoder = decoder_,
+                               .type = type_,
+                               .place = nullptr,
+                               .isCandidate = frame_.isCandidate,
+                               .embedded = frame_.embedded,
+                               .around = frame_.around};
         while (isAtStartTag() && list_.count() != most) {
             const xml::Name& name = scanner_.tag().name;
             if (isSkipped(name)) {
@@ -91,23 +98,23 @@ private:
                 decoder_.skipText();
                 continue;
             }
-            if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) {
-                if (!type_.hasElement) return;
-                scanner_.fail(Row::xmlComponentUnknown, name);
-            }
+            if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name))
+                return !type_.hasElement || frame_.refuse(Row::xmlComponentUnknown, name);
             const std::uint64_t before = decoder_.elementsRead;
             if (isBare) {
-                ValueFrame{.decoder = decoder_, .type = item_, .place = next(), .flags = isItem, .around = &items}.read();
+                ValueFrame item{.decoder = decoder_, .type = item_, .place = next(), .flags = isItem, .around = &items};
+                if (!item.fits(frame_.isCandidate)) return false;
                 complete();
                 if (frame_.embedded) frame_.embedded->addText();
             } else {
-                readPart(items, item_, next());
+                if (!readPart(items, item_, next())) return false;
                 complete();
                 passPart(items, item_);
             }
             // An item that consumed no element would repeat for ever.
-            if (decoder_.elementsRead == before) scanner_.fail(Row::xmlComponentUnknown, scanner_.tag().name);
+            if (decoder_.elementsRead == before) return frame_.refuse(Row::xmlComponentUnknown, scanner_.tag().name);
         }
+        return true;
     }
 
     // In a list with its own element, any child is passed to the item, which may accept it as an extension.
@@ -156,7 +163,7 @@ private:
 void readList(ValueFrame& frame)
 {
     if (frame.type.hasDefaultForEmpty && hasWords(frame.type) && takesDefault(frame)) return;
-    ListReader{frame}.read();
+    frame.isRefused = !ListReader{frame}.read();
 }
 
 } // namespace

@@ -14,39 +14,43 @@ public:
         if (info && info->positions && !(info->positions[0].flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
     }
 
-    void read()
+    [[nodiscard]] bool read()
     {
-        if (begin())
-            readChildren();
-        else
+        if (!begin()) return false;
+        if (!hasChildren_)
             next_ = components_.size();
+        else if (!readChildren())
+            return false;
         if (ownsContent()) {
-            if (!frame_.has(isGuessed)) readToEndTag();
+            if (!frame_.has(isGuessed) && !readToEndTag()) return false;
         } else if (!type_.hasElement && insertionPoint_ == components_.size()) {
             passLastExtensions();
         }
-        finish();
+        return finish();
     }
 
 private:
-    void readChildren()
+    [[nodiscard]] bool readChildren()
     {
         for (;;) {
             while (next_ < components_.size() && isSeen(next_)) ++next_;
-            if (next_ == components_.size() || !isAtChild()) return;
+            if (next_ == components_.size()) return true;
+            if (!passSpace()) return false;
+            if (!scanner_.isStartTag()) return true;
             const xml::Name& name = scanner_.tag().name;
             const Component& expected = components_[next_];
             const bool isExpected =
                 expected.isNamed && expected.isElement && name.is(expected.type->namespaceName, expected.name);
             std::size_t index = isExpected ? next_ : find(name);
             if (index == none) [[unlikely]] {
-                if (!passUnmatched()) return;
-                continue;
+                const Unmatched answer = passUnmatched();
+                if (answer == Unmatched::passed) continue;
+                return answer == Unmatched::endsValue;
             }
-            if (positions_ && positions_[next_].flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
-                index = readCandidates(index);
-            else
-                readComponent(index);
+            if (!isExpected && isSeen(index)) return refuse(Row::fieldRepeated, index);
+            const bool isAmbiguous = positions_ && positions_[next_].flags & VYR_EXER_AMBIGUOUS;
+            if (isAmbiguous ? !readCandidates(index) : !readComponent(index)) [[unlikely]]
+                return false;
             next_ = index + 1;
         }
     }
@@ -55,9 +59,7 @@ private:
     {
         if (!positions_ || !positions_[next_].names) return search(next_, name);
         const std::size_t index = lookUp(*positions_[next_].names, name);
-        if (index >= components_.size() || components_[index].plan->holdsUnknown) return none;
-        if (isSeen(index)) refuse(Row::fieldRepeated, index);
-        return index;
+        return index >= components_.size() || components_[index].plan->holdsUnknown ? none : index;
     }
 
     std::size_t search(std::size_t first, const xml::Name& name) const
@@ -70,61 +72,59 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported.
-    [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
+    // one that was read.
+    [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
         while (!components_[index].isRequired) {
             const std::size_t other = search(index + 1, scanner_.tag().name);
             if (other == none) break;
-            if (tryComponent(index)) return index;
+            if (tryComponent(index)) return true;
             index = other;
         }
-        readComponent(index);
-        return index;
+        return readComponent(index);
     }
 
-    // Handles an element that matches no component. False: it ends the components, and may belong to the enclosing value.
-    [[gnu::noinline]] bool passUnmatched()
+    // Handles an element that matches no component.
+    [[gnu::noinline]] Unmatched passUnmatched()
     {
         if (const std::size_t index = findForUnknown(next_, insertionPoint_); index != none) {
-            readComponent(index);
             next_ = index + 1;
-            return true;
+            return readComponent(index) ? Unmatched::passed : Unmatched::refused;
         }
-        if (!type_.plan->isExtensible && !skipsUnknown()) return false;
-        if (isAtOthersElement() || isAtNextComponent(next_)) return false;
-        refuseKnown();
+        if (!type_.plan->isExtensible && !skipsUnknown()) return Unmatched::endsValue;
+        if (isAtOthersElement() || isAtNextComponent(next_)) return Unmatched::endsValue;
+        if (!refuseKnown()) return Unmatched::refused;
         if (skipsUnknown()) {
             skipChild();
-            return true;
+            return Unmatched::passed;
         }
 
         if (next_ > insertionPoint_) { // only a value around this one can have an extension here
-            if (!isInAttempt() && unknownAround(frame_) != Unknown::refused) return false;
-            refuseChild();
+            if (!isInAttempt() && unknownAround(frame_) != Unknown::refused) return Unmatched::endsValue;
+            if (!refuseChild()) return Unmatched::refused;
         }
         for (; next_ < insertionPoint_; ++next_) {
             if (!isMissing(next_) || !type_.takesElements(next_)) continue;
-            if (!components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY)) refuseChild();
-            readFromEmptyContent(next_);
+            const bool mayBeEmpty = components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY);
+            if (!(mayBeEmpty ? readFromEmptyContent(next_) : refuseChild())) return Unmatched::refused;
         }
         passUnknown();
         if (type_.holder) next_ = type_.holder->plan->number - 1;
-        return true;
+        return Unmatched::passed;
     }
 
-    void readToEndTag()
+    [[nodiscard]] bool readToEndTag()
     {
-        if (!isAtChild()) {
-            if (scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
-            return;
+        if (!passSpace()) return false;
+        if (scanner_.isStartTag()) {
+            if (!skipsUnknown()) {
+                if (!type_.plan->isExtensible || next_ != insertionPoint_) return refuseChild();
+                hasUnknown_ = true;
+            }
+            if (!skipChildren()) return false;
         }
-        if (!skipsUnknown()) {
-            if (!type_.plan->isExtensible || next_ != insertionPoint_) refuseChild();
-            hasUnknown_ = true;
-        }
-        skipChildren();
-        if (scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
+        return !scanner_.isNothing() || frame_.refuse(Row::xmlTagExpected);
     }
 
     const VyrExerPosition* positions_ = nullptr;
@@ -134,7 +134,7 @@ private:
 
 } // namespace
 
-void readSequence(ValueFrame& frame) { SequenceReader{frame}.read(); }
+void readSequence(ValueFrame& frame) { frame.isRefused = !SequenceReader{frame}.read(); }
 
 } // namespace vyr::exer::decode
 

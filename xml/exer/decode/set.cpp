@@ -10,42 +10,44 @@ class SetReader : Structure
 public:
     explicit SetReader(ValueFrame& frame) : Structure{frame}, info_{type_.info.setInfo()} {}
 
-    void read()
+    [[nodiscard]] bool read()
     {
-        if (begin()) readChildren();
+        if (!begin() || (hasChildren_ && !readChildren())) return false;
         if (!type_.hasElement) passLastExtensions();
         if (ownsContent() && skipsUnknown()) {
-            if (!isAtChild() && scanner_.isNothing()) scanner_.fail(Row::xmlTagExpected);
-            skipChildren();
+            if (!passSpace()) return false;
+            if (scanner_.isNothing()) return frame_.refuse(Row::xmlTagExpected);
+            if (!skipChildren()) return false;
         }
-        finish();
+        return finish();
     }
 
 private:
     // Once all components are there, an element that follows is not this value's, unless it can be an extension.
-    void readChildren()
+    [[nodiscard]] bool readChildren()
     {
         std::size_t remaining = type_.plan->isExtensible && ownsContent();
         for (std::size_t index = 0; index < components_.size(); ++index) remaining += !isSeen(index);
 
-        while (remaining != 0 && isAtChild()) {
+        while (remaining != 0) {
+            if (!passSpace()) return false;
+            if (!scanner_.isStartTag()) return true;
             std::size_t index = find(scanner_.tag().name);
             if (index == none && !type_.plan->isExtensible) index = findForUnknown(0, components_.size());
             if (index == none) [[unlikely]] {
-                if (!passUnmatched()) return;
-                continue;
+                const Unmatched answer = passUnmatched();
+                if (answer == Unmatched::passed) continue;
+                return answer == Unmatched::endsValue;
             }
-            if (isSeen(index)) [[unlikely]] {
-                if (!type_.hasElement) return;
-                refuse(Row::fieldRepeated, index);
-            }
-            if (info_ && info_->flags & VYR_EXER_AMBIGUOUS) [[unlikely]]
-                index = readCandidates(index);
-            else
-                readComponent(index);
+            if (isSeen(index)) [[unlikely]]
+                return !type_.hasElement || refuse(Row::fieldRepeated, index);
+            const bool isAmbiguous = info_ && info_->flags & VYR_EXER_AMBIGUOUS;
+            if (isAmbiguous ? !readCandidates(index) : !readComponent(index)) [[unlikely]]
+                return false;
             next_ = index + 1 == components_.size() ? 0 : index + 1;
             --remaining;
         }
+        return true;
     }
 
     // A component that was already read matches only when no other does.
@@ -72,37 +74,37 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported.
-    [[gnu::noinline]] std::size_t readCandidates(std::size_t index)
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
+    // one that was read.
+    [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
         for (;;) {
             const std::size_t steps = (index + components_.size() - next_) % components_.size();
             const std::size_t other = search(steps + 1, scanner_.tag().name, false);
             if (other == none) break;
-            if (tryComponent(index)) return index;
+            if (tryComponent(index)) return true;
             index = other;
         }
-        readComponent(index);
-        return index;
+        return readComponent(index);
     }
 
-    // Handles an element that matches no component. False: it belongs to the enclosing value.
-    [[gnu::noinline]] bool passUnmatched()
+    // Handles an element that matches no component.
+    [[gnu::noinline]] Unmatched passUnmatched()
     {
         if (type_.plan->isExtensible || skipsUnknown()) {
-            if (isAtOthersElement() || isAtNextComponent(0)) return false;
-            refuseKnown();
+            if (isAtOthersElement() || isAtNextComponent(0)) return Unmatched::endsValue;
+            if (!refuseKnown()) return Unmatched::refused;
         }
         if (type_.plan->isExtensible) {
             passUnknown();
-            return true;
+            return Unmatched::passed;
         }
         if (!skipsUnknown()) {
-            if (!type_.hasElement || frame_.has(isGuessed)) return false;
-            refuseChild();
+            if (!type_.hasElement || frame_.has(isGuessed)) return Unmatched::endsValue;
+            if (!refuseChild()) return Unmatched::refused;
         }
         skipChild();
-        return true;
+        return Unmatched::passed;
     }
 
     const VyrExerSetInfo* const info_;
@@ -111,6 +113,6 @@ private:
 
 } // namespace
 
-void readSet(ValueFrame& frame) { SetReader{frame}.read(); }
+void readSet(ValueFrame& frame) { frame.isRefused = !SetReader{frame}.read(); }
 
 } // namespace vyr::exer::decode

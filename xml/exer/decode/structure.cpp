@@ -28,26 +28,26 @@ Structure::Structure(ValueFrame& frame)
 
 bool Structure::begin()
 {
-    if (type_.hasElement && frame_.tag && (!frame_.tag->attributes.empty() || type_.info.has(VYR_EXER_HAS_ANY_ATTRIBUTES)))
-        readAttributes(*frame_.tag);
+    const bool mayHaveAttributes = type_.hasElement && frame_.tag;
+    if (mayHaveAttributes && (!frame_.tag->attributes.empty() || type_.info.has(VYR_EXER_HAS_ANY_ATTRIBUTES)) &&
+        !readAttributes(*frame_.tag))
+        return false;
     enterContent(frame_);
     if (type_.embeddedIndex != none || type_.orderIndex != none) beginLists();
 
     const std::size_t content = type_.info.contentIndex();
-    if (isNil_) {
-        if (!isContentEmpty(scanner_)) scanner_.fail(Row::xmlEndTagExpected);
-        return false;
-    }
+    if (isNil_) return isContentEmpty(scanner_) || frame_.refuse(Row::xmlEndTagExpected);
     const bool isDefault = type_.hasDefaultForEmpty && takeDefault(content);
     if (embedded_ && !isDefault) {
         part_.enter(*embedded_->component.plan);
         embedded_->addText();
     }
-    if (content == none) return true;
+    hasChildren_ = content == none;
+    if (hasChildren_ || isSeen(content)) return true;
 
     // Without USE-NIL, an empty element leaves an OPTIONAL content absent.
-    if (!isSeen(content) && (type_.info.is(VYR_EXER_USE_NIL) || !isContentEmpty(scanner_))) readContent(content);
-    return false;
+    const bool isAbsent = !type_.info.is(VYR_EXER_USE_NIL) && isContentEmpty(scanner_);
+    return isAbsent || readContent(content);
 }
 
 void Structure::beginLists()
@@ -82,13 +82,19 @@ bool Structure::takeDefault(std::size_t content)
     return true;
 }
 
-void Structure::readContent(std::size_t index)
+bool Structure::readContent(std::size_t index)
 {
     const Component& component = enter(index);
-    ValueFrame{decoder_,        *component.type, value_ + component.plan->offset, frame_.tag, isSharedText,
-               frame_.embedded, frame_.order}
-        .read();
+    ValueFrame content{.decoder = decoder_,
+                       .type = *component.type,
+                       .place = value_ + component.plan->offset,
+                       .tag = frame_.tag,
+                       .flags = isSharedText,
+                       .embedded = frame_.embedded,
+                       .order = frame_.order};
+    if (!content.fits(frame_.isCandidate)) return false;
     complete(index);
+    return true;
 }
 
 // ---- Child elements ----
@@ -101,8 +107,7 @@ bool Structure::tryComponent(std::size_t index)
     std::uint8_t* const place = value_ + component.plan->offset;
     if (component.isNamed && Glance{decoder_}.rulesOut(type, place)) return false;
     const bool fits = Attempt{frame_, component, place}.succeeds([&] {
-        readPart(frame_, type, place);
-        return !type.info.has(VYR_EXER_CHECKED) || meetsConstraints(decoder_, type, place);
+        return tryPart(frame_, type, place) && (!type.info.has(VYR_EXER_CHECKED) || meetsConstraints(decoder_, type, place));
     });
     if (fits) completeChild(index);
     return fits;
@@ -138,9 +143,11 @@ void Structure::skipChild()
     decoder_.skipText();
 }
 
-void Structure::skipChildren()
+bool Structure::skipChildren()
 {
-    for (; scanner_.isStartTag(); skipChild()) refuseKnown();
+    for (; scanner_.isStartTag(); skipChild())
+        if (!refuseKnown()) return false;
+    return true;
 }
 
 std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
@@ -196,29 +203,27 @@ void Structure::passLastExtensions()
     while (scanner_.isStartTag() && unknownAround(frame_) < Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
 }
 
-void Structure::refuseKnown()
-{
-    if (!frame_.has(isGuessed) && isKnown()) refuseChild();
-}
+bool Structure::refuseKnown() { return frame_.has(isGuessed) || !isKnown() || refuseChild(); }
 
-void Structure::refuseChild()
+bool Structure::refuseChild()
 {
+    if (frame_.isCandidate) return false;
     const xml::Name& name = scanner_.tag().name;
     for (std::size_t index = 0; index < components_.size(); ++index) {
         const Component& component = components_[index];
         if (isSeen(index) && type_.takesElements(index) && component.isNamed &&
             name.is(component.type->namespaceName, component.name))
-            refuse(Row::fieldRepeated, index);
+            return refuse(Row::fieldRepeated, index);
     }
-    scanner_.fail(Row::xmlComponentUnknown, name);
+    return frame_.refuse(Row::xmlComponentUnknown, name);
 }
 
-void Structure::refuse(Row row, std::size_t index)
+bool Structure::refuse(Row row, std::size_t index)
 {
     const ComponentPlan& component = *components_[index].plan;
     const OutsideParts outside{part_};
     part_.name(component.field, component.number);
-    scanner_.fail(row, component.number);
+    return frame_.refuse(row, component.number);
 }
 
 // ---- Absent components ----
@@ -241,22 +246,23 @@ bool Structure::isOfOlderVersion() const
     return lacksAddition;
 }
 
-void Structure::readFromEmptyContent(std::size_t index)
+bool Structure::readFromEmptyContent(std::size_t index)
 {
     const Component& component = enter(index);
     const EmptyContent nothing{scanner_};
-    ValueFrame{decoder_, *component.type, value_ + component.plan->offset, frame_.tag}.read();
+    ValueFrame frame{decoder_, *component.type, value_ + component.plan->offset, frame_.tag};
+    if (!frame.fits(frame_.isCandidate)) return false;
     complete(index);
+    return true;
 }
 
-void Structure::require(std::size_t index, Row row)
+bool Structure::require(std::size_t index, Row row)
 {
-    if (components_[index].type->hasElement) refuse(row, index);
-    readFromEmptyContent(index);
+    return components_[index].type->hasElement ? refuse(row, index) : readFromEmptyContent(index);
 }
 
 // A sender that knows an extension addition knows those before it, and the others of its group.
-void Structure::requireComponents()
+bool Structure::requireComponents()
 {
     bool lacksAddition = false;
     for (std::size_t index = 0; index < components_.size(); ++index) {
@@ -265,20 +271,25 @@ void Structure::requireComponents()
         if (component.hasDefault) {
             if (type_.info.has(VYR_EXER_FILL_DEFAULTS)) setDefault(decoder_.world, component, value_);
         } else if (isMissing(index)) {
-            component.isAddition ? void(lacksAddition = true) : require(index, Row::fieldOmitted);
+            if (component.isAddition)
+                lacksAddition = true;
+            else if (!require(index, Row::fieldOmitted))
+                return false;
         }
     }
-    if (!lacksAddition) return;
+    if (!lacksAddition) return true;
 
     std::size_t known = components_.size();
     while (!hasUnknown_ && known != 0 && !(isSeen(known - 1) && components_[known - 1].plan->isAddition)) --known;
-    if (known == 0) return;
+    if (known == 0) return true;
 
     const auto fieldAt = [&](std::size_t index) -> const VyrFieldEntry& { return *components_[index].plan->field; };
     while (known < components_.size() && continuesGroup(fieldAt(known - 1), fieldAt(known))) ++known;
     for (std::size_t index = 0; index < known; ++index)
-        if (isMissing(index))
-            require(index, fieldAt(index).flags & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing);
+        if (isMissing(index) &&
+            !require(index, fieldAt(index).flags & VYR_FIELD_GROUP ? Row::groupFieldMissing : Row::mandatoryExtensionMissing))
+            return false;
+    return true;
 }
 
 void Structure::completeList(CollectedList& list)
@@ -288,7 +299,7 @@ void Structure::completeList(CollectedList& list)
     complete(index);
 }
 
-void Structure::finish()
+bool Structure::finish()
 {
     if (embedded_) completeList(*embedded_);
     if (orderList_) completeList(*orderList_);
@@ -296,7 +307,7 @@ void Structure::finish()
         kept_->finish();
         type_.holder->plan->markPresent(value_);
     }
-    requireComponents();
+    return requireComponents();
 }
 
 } // namespace vyr::exer::decode

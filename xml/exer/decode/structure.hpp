@@ -1,7 +1,11 @@
 // What SEQUENCE and SET have in common: the attributes, reading one component, and what is left to do at the end.
 //
-//     if (begin()) { ... finds the component of each child element, and calls readComponent ... }
-//     finish();
+//     if (!begin()) return false;
+//     if (hasChildren_) { ... finds the component of each child element, and calls readComponent ... }
+//     return finish();
+//
+// Functions marked [[nodiscard]] answer false when the value is a candidate that does not fit. Then it is left at once: see
+// ValueFrame::fits.
 #pragma once
 
 #include <array>
@@ -22,26 +26,26 @@ class Structure
 protected:
     explicit Structure(ValueFrame& frame);
 
-    // Reads the attributes, and content that is one component as a whole. True: child elements are for the caller to match.
-    bool begin();
-    void finish();
+    // Reads the attributes, and content that is one component as a whole.
+    [[nodiscard]] bool begin();
+    [[nodiscard]] bool finish();
 
-    // Skips white space. False at the end of the content; text is refused.
-    bool isAtChild() const
+    // Skips white space, to a child or the end of the content. Text is refused.
+    [[nodiscard]] bool passSpace() const
     {
-        if (scanner_.isTag()) return scanner_.isStartTag();
+        if (scanner_.isTag()) return true;
         scanner_.skipSpace();
-        if (scanner_.isCharacter()) scanner_.fail(Row::xmlTagExpected);
-        return scanner_.isStartTag();
+        return !scanner_.isCharacter() || frame_.refuse(Row::xmlTagExpected);
     }
 
     // At the component's first start tag.
-    [[gnu::always_inline]] void readComponent(std::size_t index)
+    [[nodiscard, gnu::always_inline]] bool readComponent(std::size_t index)
     {
         const Component& component = enter(index);
         if (!component.type->hasElement) frame_.part = index;
-        readPart(frame_, *component.type, value_ + component.plan->offset);
+        if (!readPart(frame_, *component.type, value_ + component.plan->offset)) return false;
         completeChild(index);
+        return true;
     }
     bool tryComponent(std::size_t index);
 
@@ -67,16 +71,19 @@ protected:
 
     // An element of a component that comes too late, or again, is no unknown extension.
     bool isKnown() const { return hasElementNamed(decoder_, type_, scanner_.tag().name); }
-    void refuseKnown();
+    [[nodiscard]] bool refuseKnown();
 
     // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
     void skipChild();
-    void skipChildren();
+    [[nodiscard]] bool skipChildren();
 
-    void readFromEmptyContent(std::size_t index);
-    [[noreturn, gnu::cold]] void refuseChild();
-    [[noreturn, gnu::cold]] void refuse(Row row, std::size_t index);
+    // What became of an element that matches no component: it may end this value, and belong to one around it.
+    enum class [[nodiscard]] Unmatched{passed, endsValue, refused};
+
+    [[nodiscard]] bool readFromEmptyContent(std::size_t index);
+    [[nodiscard, gnu::cold]] bool refuseChild();
+    [[nodiscard, gnu::cold]] bool refuse(Row row, std::size_t index);
 
     bool isSeen(std::size_t index) const { return seen_[index] != 0; }
     bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
@@ -95,7 +102,8 @@ protected:
     xml::Scanner& scanner_;
     const Type& type_;
     const std::span<const Component> components_;
-    bool hasUnknown_ = false; // the sender knows a newer version
+    bool hasChildren_ = false; // child elements are for the derived reader to match
+    bool hasUnknown_ = false;  // the sender knows a newer version
 
 private:
     const Component& enter(std::size_t index)
@@ -125,17 +133,17 @@ private:
 
     void beginLists();
     bool takeDefault(std::size_t content);
-    void readContent(std::size_t index);
-    void requireComponents();
-    void require(std::size_t index, Row row);
+    [[nodiscard]] bool readContent(std::size_t index);
+    [[nodiscard]] bool requireComponents();
+    [[nodiscard]] bool require(std::size_t index, Row row);
     bool beginsOpenComponent(std::size_t first) const;
 
     // attributes.cpp
-    void readAttributes(xml::Tag& tag);
+    [[nodiscard]] bool readAttributes(xml::Tag& tag);
     std::size_t findAttribute(const xml::Name& name) const;
-    void readNil(xml::Attribute& attribute);
-    void readAttribute(std::size_t index, const xml::Attribute& attribute);
-    void passUnknown(xml::Attribute& attribute);
+    [[nodiscard]] bool readNil(xml::Attribute& attribute);
+    [[nodiscard]] bool readAttribute(std::size_t index, const xml::Attribute& attribute);
+    [[nodiscard]] bool passUnknown(xml::Attribute& attribute);
 
     const NestedStructure nested_;
     const Target target_;
