@@ -87,6 +87,46 @@ TEST_F(ExerDecodeAttempts, LevelsDoNotMultiply)
     }
 }
 
+// All alternatives of the text but the last fail at the last of its words, of which there are too many to look at first.
+TEST_F(ExerDecodeAttempts, LevelsAroundLongListsOfWordsDoNotMultiply)
+{
+    struct Line
+    {
+        std::uint16_t choice;
+        union
+        {
+            Counted<Either<int, int>> numbers;
+            Counted<Text> texts;
+        };
+    };
+    struct Tree
+    {
+        std::uint16_t choice;
+        union
+        {
+            Pair<Tree*, int> left;
+            Pair<Tree*, int> right;
+            Line line;
+        };
+    };
+    using Part = Pair<Tree*, int>;
+    const Type numbers = t.sequenceOf(documents::either<int, int>(t, number, number).useUnion()).list();
+    const Type line = t.choice<Line>("Line").fields(
+        {t.field("a", numbers, &Line::numbers), t.field("b", numbers, &Line::numbers), t.field("c", numbers, &Line::numbers),
+         t.field("d", t.sequenceOf(utf8).list(), &Line::texts)});
+    const Type tree = t.choice<Tree>("Tree");
+    const Type left = t.sequence<Part>("Left", {t.field("t", tree, &Part::a), t.field("a", number, &Part::b)});
+    const Type right = t.sequence<Part>("Right", {t.field("t", tree, &Part::a), t.field("b", number, &Part::b)});
+    tree.fields({t.field("left", left.xmlName("n"), &Tree::left), t.field("right", right.xmlName("n"), &Tree::right),
+                 t.field("line", line.useUnion(), &Tree::line)});
+    const std::string document = "<Tree>" + repeated("<n><t>", 5) + "<line>" + repeated("25 ", 3'000) + "x</line>" +
+                                 repeated("</t><b>1</b></n>", 5) + "</Tree>";
+    const auto value = decode<Tree>(tree, document);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_LT(chargedForEachOctet(document), 20);
+}
+
 // More of them than are remembered.
 TEST_F(ExerDecodeAttempts, ManyFailuresInATextDoNotMakeLevelsMultiply)
 {

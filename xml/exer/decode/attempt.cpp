@@ -85,7 +85,7 @@ void Attempt::recover(int code)
     decoder_.scanner.chargeRetry(cost + again, isInAttempt);
 
     // To check a word again takes less time than to remember it, and there are no levels in it that would multiply.
-    const bool isCheckedWord = !hasThrown && decoder_.scanner.isCharacter();
+    const bool isCheckedWord = !hasThrown && decoder_.scanner.isCharacter() && !candidate_.type->isConstructed;
     if (decoder_.openAttempts != 0 && !isCheckedWord) remember();
 }
 
