@@ -275,6 +275,20 @@ TEST_F(ExerDecodeAttempts, ACallersAreaGetsTheAlternativeThatFits)
     EXPECT_EQ(std::string_view(value.y.a.y.b.elements, value.y.a.y.b.count), "x");
 }
 
+// Only what may be ruled out by its text is read twice in an attempt.
+TEST_F(ExerDecodeAttempts, ATextThatFitsAnywayIsNotLookedAtFirst)
+{
+    using Part = Pair<Text, int>;
+    const Type first = t.sequence<Part>("First", {t.field("t", utf8, &Part::a), t.field("a", number, &Part::b)});
+    const Type second = t.sequence<Part>("Second", {t.field("t", utf8, &Part::a), t.field("b", number, &Part::b)});
+    const Type either = documents::either<Part, Part>(t, first.xmlName("n"), second.xmlName("n"));
+    const std::string document = "<E><n><t>" + repeated("text ", 800) + "</t><b>1</b></n></E>";
+    const auto value = decode<Either<Part, Part>>(either, document);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_LT(chargedForEachOctet(document), 1.2);
+}
+
 // Only the value of the attribute tells the alternatives apart.
 TEST_F(ExerDecodeAttempts, AnAttributeOfAnotherTypeCostsTheSameInALongList)
 {

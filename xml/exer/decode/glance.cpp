@@ -35,6 +35,14 @@ bool mayBeginWith(const Type& type, std::uint32_t character)
     }
 }
 
+// Whether any text is a value of the type, so that none needs to be looked at.
+bool takesAnyText(const Decoder& decoder, const Type& type, const std::uint8_t* place)
+{
+    const TypePlan& plan = *type.plan;
+    return plan.family == Family::characterString && isUtf8String(*plan.entry) && !type.info.is(VYR_EXER_BASE64) &&
+           limitOf(decoder, plan, place) == longestValue;
+}
+
 template <class Belongs>
 bool areAll(std::string_view text, Belongs belongs)
 {
@@ -93,6 +101,7 @@ bool isNoTimeStruct(std::string_view text, TimeType type, bool isConstrained)
 
 bool Glance::rulesOut(const Type& type, const std::uint8_t* place)
 {
+    if (takesAnyText(decoder_, type, place)) return false;
     const xml::Scanner& scanner = decoder_.scanner;
     if (scanner.isCharacter() && !scanner.isSpace() && !mayBeginWith(type, scanner.character())) return true;
     if (!hasLooked_) look();
