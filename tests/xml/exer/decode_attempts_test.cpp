@@ -247,6 +247,55 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
     }
 }
 
+// One by one, thirty alternatives of each element would take more memory than failed attempts may have.
+TEST_F(ExerDecodeAttempts, AllAlternativesOfALongListAreRemembered)
+{
+    struct Part
+    {
+        int number;
+        Text text;
+    };
+    struct Item
+    {
+        std::uint16_t choice;
+        Part part;
+    };
+    struct Level;
+    struct Branch
+    {
+        Level* child;
+        int mark;
+    };
+    struct Level
+    {
+        std::uint16_t choice;
+        union
+        {
+            Branch branch;
+            Counted<Item> items;
+        };
+    };
+    std::vector<Field> alternatives;
+    for (int index = 1; index < 30; ++index) {
+        const Type numbered = t.sequence<Part>("Numbered", {t.field("x", number, &Part::number)});
+        alternatives.push_back(t.field("a" + std::to_string(index), numbered.xmlName("n"), &Item::part));
+    }
+    const Type named = t.sequence<Part>("Named", {t.field("x", utf8, &Part::text)});
+    alternatives.push_back(t.field("a30", named.xmlName("n"), &Item::part));
+
+    const Type level = t.choice<Level>("Level"), items = t.sequenceOf(t.choice<Item>("Item").fields(alternatives));
+    const Type left = t.sequence<Branch>("Left", {t.field("l", level, &Branch::child), t.field("a", number, &Branch::mark)});
+    const Type right = t.sequence<Branch>("Right", {t.field("l", level, &Branch::child), t.field("b", number, &Branch::mark)});
+    level.fields({t.field("left", left.xmlName("n"), &Level::branch), t.field("right", right.xmlName("n"), &Level::branch),
+                  t.field("items", items, &Level::items)});
+    const std::string document = "<Level>" + repeated("<n><l>", 5) + "<items>" + repeated("<n><x>a</x></n>", 1'000) +
+                                 "</items>" + repeated("</l><b>1</b></n>", 5) + "</Level>";
+    const auto value = decode<Level>(level, document);
+    ASSERT_TRUE(value) << world->message();
+    EXPECT_EQ(value->choice, 2);
+    EXPECT_LT(chargedForEachOctet(document), 100);
+}
+
 // What fits is read once more, into the area. Each <o> and each <n> is taken for the first of its types at first.
 TEST_F(ExerDecodeAttempts, ACallersAreaGetsTheAlternativeThatFits)
 {
