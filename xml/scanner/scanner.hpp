@@ -182,6 +182,9 @@ public:
         if (!reader_.has(Options::keepsScope)) closeScope(tag);
     }
 
+    // Whether a value leaves a child element or an unknown attribute, which closeElement would refuse.
+    [[gnu::cold]] bool hasMore(const Tag& tag) const;
+
     // For an element whose start tag was the last thing read: passes over its content, checks its end tag and ends it without
     // asking whether its attributes were used.
     void discardElement(Tag& tag);
@@ -344,6 +347,7 @@ private:
     void finishEndTag();
     std::string_view expand(const Attribute& attribute, TextBuffer& buffer) const;
     void compareEndTag(const Tag& tag);
+    bool isUnknown(const Attribute& attribute) const;
     void checkAttributes(Tag& tag, bool reportsUnused);
     void pop()
     {

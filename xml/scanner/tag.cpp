@@ -274,6 +274,18 @@ bool Scanner::isSchemaHint(const Name& attribute) const
            attribute.namespaceName == schemaInstanceNamespace;
 }
 
+bool Scanner::isUnknown(const Attribute& attribute) const
+{
+    const bool isControl = controlNamespace_ && attribute.name.namespaceName == controlNamespace_;
+    return attribute.state == Attribute::State::unused && !isControl && !(flags_ & VYR_SKIP_UNKNOWN_XML) &&
+           !isSchemaHint(attribute.name);
+}
+
+bool Scanner::hasMore(const Tag& tag) const
+{
+    return isStartTag() || std::ranges::any_of(tag.attributes, [this](const Attribute& one) { return isUnknown(one); });
+}
+
 void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
 {
     bool isMarked = false;
@@ -281,8 +293,7 @@ void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
         if (attribute.state == Attribute::State::removed) continue;
         const bool isUnused = reportsUnused && attribute.state == Attribute::State::unused;
         if (!controlNamespace_ || attribute.name.namespaceName != controlNamespace_) {
-            if (isUnused && !(flags_ & VYR_SKIP_UNKNOWN_XML) && !isSchemaHint(attribute.name))
-                fail(Row::exerUnknownAttribute, attribute.name);
+            if (reportsUnused && isUnknown(attribute)) fail(Row::exerUnknownAttribute, attribute.name);
             continue;
         }
         if (isUnused && attribute.name.local() == "nil") fail(Row::exerNilNotAllowed, tag.name);

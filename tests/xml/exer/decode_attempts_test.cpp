@@ -179,9 +179,12 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
     struct Part
     {
         std::uint8_t present;
+        bool truth;
         int number;
         Text text;
         Inner inner;
+        Counted<int> numbers;
+        Varying<int, 1> few;
     };
     struct Item
     {
@@ -194,6 +197,8 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
     const auto text = [&](const std::string& name) { return t.field(name, utf8, &Part::text); };
     const auto textAttribute = [&](const std::string& name) { return t.field(name, utf8.attribute(), &Part::text); };
     const auto inner = [&](const Field& field) { return t.field("i", t.sequence<Inner>("Inner", {field}), &Part::inner); };
+    const auto identifier = [&](const char* name) { return t.field("x", t.enumerated({{name, 0}}), &Part::number); };
+    const Type numbers = t.sequenceOf(number, "i");
 
     struct Case
     {
@@ -221,6 +226,24 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
          {inner(t.field("x", number, &Inner::number))},
          {inner(t.field("x", utf8, &Inner::text))},
          "<n><i><x>a</x></i></n>"},
+        {"a text of another type beside attributes",
+         {inner(t.field("x", number.untagged(), &Inner::number))},
+         {inner(t.field("x", utf8.untagged(), &Inner::text))},
+         "<n><i>a</i></n>"},
+        {"an attribute of a text", {text("i")}, {inner(t.field("x", number.attribute(), &Inner::number))}, "<n><i x='1'/></n>"},
+        {"an element for a text", {text("i")}, {inner(t.field("x", number, &Inner::number))}, "<n><i><x>1</x></i></n>"},
+        {"another identifier", {identifier("b")}, {identifier("a")}, "<n><x><a/></x></n>"},
+        {"an identifier for a number", {integer("x")}, {identifier("a")}, "<n><x><a/></x></n>"},
+        {"an identifier for a BOOLEAN", {t.field("x", t.boolean(), &Part::truth)}, {identifier("a")}, "<n><x><a/></x></n>"},
+        {"a word of another type", {t.field("x", numbers.list(), &Part::numbers)}, {text("x")}, "<n><x>1 a</x></n>"},
+        {"more items",
+         {t.field("x", numbers, &Part::few)},
+         {t.field("x", numbers, &Part::numbers)},
+         "<n><x><i>1</i><i>2</i></x></n>"},
+        {"more words",
+         {t.field("x", numbers.list(), &Part::few)},
+         {t.field("x", numbers.list(), &Part::numbers)},
+         "<n><x>1 2</x></n>"},
     };
     for (const Case& one : cases) {
         for (const bool isSet : {false, true}) {

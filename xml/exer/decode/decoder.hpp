@@ -123,7 +123,7 @@ public:
         xml::Tag& tag = scanner.tag();
         ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);
-        if (!frame.fits(mayRefuse)) return false;
+        if (!frame.fits(mayRefuse) || (mayRefuse && scanner.hasMore(tag))) return false;
         close(tag);
         return true;
     }

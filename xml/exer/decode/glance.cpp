@@ -72,6 +72,9 @@ std::string_view identifierIn(std::string_view text, const Type& type)
     return type.info.has(VYR_EXER_TEXT) ? text : trimmed(text);
 }
 
+// Whether a value is one text, apart from identifiers that come as elements.
+bool isText(const Type& type) { return !type.readsStartTag && (!type.isConstructed || (type.element && hasWords(type))); }
+
 // Between "+" and "z" a reader of BASE64 ignores nothing.
 bool isNoBase64(std::string_view text)
 {
@@ -197,8 +200,12 @@ bool Glance::isNoStructure(std::string_view text, const Type& type) const
 
 bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place)
 {
-    const bool isSimple = type.hasElement && !type.readsStartTag && !type.isConstructed;
-    return isSimple && Glance{decoder}.rulesOut(type, place);
+    return type.hasElement && isText(type) && Glance{decoder}.rulesOut(type, place);
+}
+
+bool isNoValue(const ValueFrame& content)
+{
+    return isText(content.type) && Glance{content}.rulesOut(content.type, content.place);
 }
 
 // ---- Numbers and identifiers ----

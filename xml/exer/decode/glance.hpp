@@ -58,8 +58,9 @@ private:
     int typesLeft_ = 0;
 };
 
-// Whether the text of a simple value in a candidate is none of the type, which its routine would answer with an exception. The
-// value's element is pending.
+// Whether the text of a simple value or LIST in a candidate is none of the type, which its routine would answer with an
+// exception. The value's element is pending, or the content is that of an element around it.
 [[gnu::cold]] bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place);
+[[gnu::cold]] bool isNoValue(const ValueFrame& content);
 
 } // namespace vyr::exer::decode

@@ -76,7 +76,8 @@ public:
         } else if (scanner_.skipSpace(); scanner_.isStartTag()) {
             const xml::Name& name = scanner_.tag().name;
             if (!takeNamed(name)) takeUnknown(name);
-            return decoder_.passEmptyElement();
+            if (!frame_.isRefused) decoder_.passEmptyElement();
+            return;
         } else {
             if (isEnumerated() && !isNumbered) decoder_.refuse(frame_.type);
             spelling_.isNegative = takeSign(frame_);
@@ -114,7 +115,7 @@ private:
         spelling_.isNegative = rest.starts_with('-');
         if (spelling_.isNegative || rest.starts_with('+')) rest.remove_prefix(1);
         for (const char digit : rest) {
-            if (!isDecimalDigit(static_cast<std::uint8_t>(digit))) takeUnknown(text);
+            if (!isDecimalDigit(static_cast<std::uint8_t>(digit))) return takeUnknown(text);
             addDigit(static_cast<std::uint8_t>(digit));
         }
         storeNumber();
@@ -139,7 +140,7 @@ private:
             const Enumerators additions = enumTable(table, *type_.entry).extension;
             if (!additions.values.empty()) return storeBits(static_cast<std::uint64_t>(additions.values.back()));
         }
-        scanner_.fail(Row::exerNamedValueUnknown, name, xml::NameCheck::none);
+        frame_.isRefused = !frame_.refuse(Row::exerNamedValueUnknown, name, xml::NameCheck::none);
     }
 
     void storeBits(std::uint64_t number) const
@@ -215,11 +216,11 @@ void readHugeInteger(ValueFrame& frame)
 
 // ---- BOOLEAN ----
 
-bool requireTruth(const ValueFrame& frame, const xml::Text& name, bool isText)
+bool requireTruth(ValueFrame& frame, const xml::Text& name, bool isText)
 {
     const std::optional<bool> truth = truthOf(frame.type, name.text, isText);
-    if (!truth) frame.decoder.scanner.fail(Row::exerBooleanUnknown, name, xml::NameCheck::none);
-    return *truth;
+    if (!truth) frame.isRefused = !frame.refuse(Row::exerBooleanUnknown, name, xml::NameCheck::none);
+    return truth.value_or(false);
 }
 
 bool readBoolean(ValueFrame& frame)
@@ -232,7 +233,7 @@ bool readBoolean(ValueFrame& frame)
     decoder.scanner.skipSpace();
     if (!decoder.scanner.isStartTag()) decoder.refuse(frame.type);
     const bool truth = requireTruth(frame, decoder.scanner.tag().name, false);
-    decoder.passEmptyElement();
+    if (!frame.isRefused) decoder.passEmptyElement();
     return truth;
 }
 

@@ -92,7 +92,7 @@ bool Structure::readContent(std::size_t index)
                        .flags = isSharedText,
                        .embedded = frame_.embedded,
                        .order = frame_.order};
-    if (!content.fits(frame_.isCandidate)) return false;
+    if ((frame_.isCandidate && isNoValue(content)) || !content.fits(frame_.isCandidate)) return false;
     complete(index);
     return true;
 }
