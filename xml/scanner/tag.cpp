@@ -293,7 +293,7 @@ void Scanner::checkAttributes(Tag& tag, bool reportsUnused)
         if (attribute.state == Attribute::State::removed) continue;
         const bool isUnused = reportsUnused && attribute.state == Attribute::State::unused;
         if (!controlNamespace_ || attribute.name.namespaceName != controlNamespace_) {
-            if (reportsUnused && isUnknown(attribute)) fail(Row::exerUnknownAttribute, attribute.name);
+            if (isUnused && isUnknown(attribute)) fail(Row::exerUnknownAttribute, attribute.name);
             continue;
         }
         if (isUnused && attribute.name.local() == "nil") fail(Row::exerNilNotAllowed, tag.name);

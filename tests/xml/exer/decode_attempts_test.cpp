@@ -184,7 +184,6 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
         Text text;
         Inner inner;
         Counted<int> numbers;
-        Varying<int, 1> few;
     };
     struct Item
     {
@@ -236,14 +235,6 @@ TEST_F(ExerDecodeAttempts, AlternativesWithOtherPartsCostLittle)
         {"an identifier for a number", {integer("x")}, {identifier("a")}, "<n><x><a/></x></n>"},
         {"an identifier for a BOOLEAN", {t.field("x", t.boolean(), &Part::truth)}, {identifier("a")}, "<n><x><a/></x></n>"},
         {"a word of another type", {t.field("x", numbers.list(), &Part::numbers)}, {text("x")}, "<n><x>1 a</x></n>"},
-        {"more items",
-         {t.field("x", numbers, &Part::few)},
-         {t.field("x", numbers, &Part::numbers)},
-         "<n><x><i>1</i><i>2</i></x></n>"},
-        {"more words",
-         {t.field("x", numbers.list(), &Part::few)},
-         {t.field("x", numbers.list(), &Part::numbers)},
-         "<n><x>1 2</x></n>"},
     };
     for (const Case& one : cases) {
         for (const bool isSet : {false, true}) {

@@ -123,7 +123,9 @@ public:
         xml::Tag& tag = scanner.tag();
         ValueFrame frame{*this, type, place, &tag, type.readsStartTag ? atStartTag : 0u};
         if (!type.readsStartTag) enter(tag);
-        if (!frame.fits(mayRefuse) || (mayRefuse && scanner.hasMore(tag))) return false;
+        frame.isCandidate = mayRefuse;
+        type.read(&frame);
+        if (frame.isCandidate && (frame.isRefused || scanner.hasMore(tag))) return false; // one test for all other values
         close(tag);
         return true;
     }

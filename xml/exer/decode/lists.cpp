@@ -58,13 +58,9 @@ private:
     }
     void complete() { part_.name(field_, -static_cast<std::int64_t>(list_.count())); }
 
-    // A candidate with too many items is refused by a return.
-    bool isFullCandidate() const { return frame_.isCandidate && list_.count() == limit_; }
-
     [[nodiscard]] bool readWords()
     {
         for (scanner_.skipSpace(); scanner_.isCharacter(); scanner_.nextNonSpace()) {
-            if (isFullCandidate()) return false;
             if (!ValueFrame{decoder_, item_, next(), nullptr, isItem}.fits(frame_.isCandidate)) return false;
             complete();
             if (!scanner_.isSpace()) break;
@@ -104,7 +100,6 @@ private:
             }
             if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name))
                 return !type_.hasElement || frame_.refuse(Row::xmlComponentUnknown, name);
-            if (isFullCandidate()) return false;
             const std::uint64_t before = decoder_.elementsRead;
             if (isBare) {
                 ValueFrame item{.decoder = decoder_, .type = item_, .place = next(), .flags = isItem, .around = &items};
