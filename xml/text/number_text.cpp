@@ -64,23 +64,30 @@ std::size_t toLimbs(const HugeInteger& number, std::span<std::uint32_t> limbs)
     return count;
 }
 
-// Long division by 10^9 gives nine digits at a time, the least significant first.
+// Long division by 10^9 gives nine digits at a time, the least significant first. Several divisions run side by side, each on
+// the quotient of the one before: with one at a time, the processor would mostly wait for its rest.
 void writeMagnitude(XmlWriter& out, const HugeInteger& number)
 {
     constexpr std::uint32_t billion = 1'000'000'000;
+    std::array<std::uint64_t, 8> rests;
     std::array<std::uint32_t, longestHugeInteger / 4> limbs;
-    std::array<std::uint32_t, longestHugeInteger * 8 / 29 + 1> groups; // 10^9 > 2^29
+    std::array<std::uint32_t, longestHugeInteger * 8 / 29 + rests.size()> groups; // 10^9 > 2^29
     std::size_t groupCount = 0;
     for (std::size_t count = toLimbs(number, limbs); count != 0;) {
-        std::uint64_t rest = 0;
+        rests = {};
         for (std::size_t i = count; i-- > 0;) {
-            rest = rest << 32 | limbs[i];
-            limbs[i] = static_cast<std::uint32_t>(rest / billion);
-            rest %= billion;
+            std::uint64_t limb = limbs[i];
+            for (std::uint64_t& rest : rests) {
+                rest = rest << 32 | limb;
+                limb = rest / billion;
+                rest %= billion;
+            }
+            limbs[i] = static_cast<std::uint32_t>(limb);
         }
-        groups[groupCount++] = static_cast<std::uint32_t>(rest);
+        for (const std::uint64_t rest : rests) groups[groupCount++] = static_cast<std::uint32_t>(rest);
         while (count != 0 && limbs[count - 1] == 0) --count;
     }
+    while (groupCount > 1 && groups[groupCount - 1] == 0) --groupCount;
     writeInteger(out, groups[--groupCount]);
     while (groupCount != 0) {
         char digits[9];

@@ -55,6 +55,21 @@ TEST(XerEncoder, writesTheLongestHugeInteger)
     EXPECT_TRUE(digits.starts_with("<N>14154610310449547890") && digits.ends_with("7855</N>")) << digits.substr(0, 80);
 }
 
+// They are divided by 10^9 eight times in a row.
+TEST(XerEncoder, writesTheZerosOfHugeIntegers)
+{
+    XerCases cases;
+    const Type number = cases.types.integer().magnitude().named("N");
+    const std::string power72 = "\x90\xE4\x0F\xBE\xEA\x1D\x3A\x4A\xBC\x89\x55\xE9\x46\xFE\x31\xCD\xCF\x66\xF6\x34\xE1" +
+                                std::string(9, '\0'); // 5^72, and 72 bits
+    const std::string power64 =
+        "\x18\x4F\x03\xE9\x3F\xF9\xF4\xDA\xA7\x97\xED\x6E\x38\xED\x64\xBF\x6A\x1F\x01" + std::string(8, '\0');
+    const auto text = [](std::size_t zeros) { return "<N>1" + std::string(zeros, '0') + "</N>"; };
+    cases.add(number, bytes(power72), text(72));
+    cases.add(number, bytes(power64), text(64));
+    cases.run();
+}
+
 TEST(XerEncoder, takesEnumeratorsByPositionWhereTheTableSaysSo)
 {
     XerCases cases;
