@@ -28,6 +28,8 @@ public:
         if (random_.chance(30)) rules.flags &= ~std::uint32_t{COMPACT_XER_ENCODING}; // with line ends and indentation
         auto& differences = rules.differences;
         if (schema.changesValues()) differences.push_back({"a document may stand for several values", ""});
+        if (schema.keepsXml())
+            differences.push_back({"a kept element gains the declarations in force, and needs more room", "D0199"});
         if (schema.isAmbiguous()) differences.push_back({"an element may be taken for another component's", "D0"});
         table_ = &builder_.table({linkOf(rules, builder_), vyrLinkConstraint});
     }

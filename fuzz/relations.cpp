@@ -265,8 +265,15 @@ private:
     void badContents()
     {
         if (hasEncodings(*value_)) return; // which have their keys where these types have them
+        // The order of a SET OF under canonical rules depends on the keys in it, and decoders drop the last elements where a size
+        // is extensible.
+        const ValueImage image = imageOf(newest_.world(), pdu, &**value_);
+        const bool hasSetOf =
+            std::ranges::any_of(image.types, [](const VyrTypeEntry* type) { return kindInfo(*type).family == Family::setOf; });
         for (const Rules* const rules : test::allRules()) {
-            if (!rules->has(Rules::decodesWaiting)) continue;
+            const bool mayReorder =
+                hasSetOf && (rules->number == VYR_DER || rules->number == VYR_CER || rules->number == VYR_CXER);
+            if (!rules->has(Rules::decodesWaiting) || mayReorder) continue;
             const Octets octets = newest_.send(*rules, *value_, NOCONSTRAIN);
             if (!octets.failure.empty()) continue;
             newest_.receive(*rules, octets);
