@@ -265,8 +265,8 @@ private:
     void badContents()
     {
         if (hasEncodings(*value_)) return; // which have their keys where these types have them
-        // The order of a SET OF under canonical rules depends on the keys in it, and decoders drop the last elements where a size
-        // is extensible.
+        // The order of a SET OF under canonical rules depends on the keys in it, and decoders drop the last elements where a
+        // size is extensible.
         const ValueImage image = imageOf(newest_.world(), pdu, &**value_);
         const bool hasSetOf =
             std::ranges::any_of(image.types, [](const VyrTypeEntry* type) { return kindInfo(*type).family == Family::setOf; });
