@@ -54,6 +54,7 @@ public:
           types_{builder_.flags(VYR_TABLE_AUTO_OPEN_TYPES).withoutPduTags().anyOrder(), random_, rules}
     {
         types_.addPdu();
+        listOfPdus = types_.addListOfPdus();
         table_ = &builder_.table({linkOf(rules, builder_), vyrLinkConstraint});
     }
 
@@ -61,6 +62,7 @@ public:
     bool hasObjectHandles() const { return types_.hasObjectHandles(); }
 
     const std::uint32_t seed;
+    int listOfPdus;
 
 private:
     Random random_;
@@ -93,6 +95,25 @@ std::optional<Octets> encodingOfValue(const Table& table, const Rules& rules, Tr
     return encoding;
 }
 
+// Many small values in a SET OF, in two orders.
+void checkServices(const Table& table, const Rules& rules, std::uint32_t seed)
+{
+    std::vector<Octets> values;
+    for (std::uint32_t i = 0; i < 16; ++i) values.push_back(berOfValue(*table, Random{seed + i}, Random{seed}, false));
+    std::ranges::sort(values, {}, &Octets::size);
+    values.resize(4);
+
+    Octets encoding{0x31, 0x80}, other = encoding;
+    constexpr std::size_t enough = 20'000;
+    for (Random random{seed}; encoding.size() < enough;) {
+        const Octets& value = random.among(values);
+        encoding.insert(encoding.end(), value.begin(), value.end());
+        other.insert(other.begin() + 2, value.begin(), value.end());
+    }
+    for (Octets* const list : {&encoding, &other}) list->insert(list->end(), {0, 0});
+    checkProportionOfServices(*table, rules, table.listOfPdus, encoding, other);
+}
+
 void mutate(Octets& octets, const Rules& rules, Random random)
 {
     if (random.chance(25)) return;
@@ -103,6 +124,7 @@ void mutate(Octets& octets, const Rules& rules, Random random)
 void check(const Rules& rules, Trial trial, Campaign& campaign)
 {
     const Table& table = tableOf(trial.seed, rules);
+    if (trial.mutationSeed % 16 == 0) checkServices(table, rules, trial.mutationSeed); // each takes as long as many trials
     std::optional<Octets> encoding;
     if (rules.number != VYR_BER && trial.has(isValue)) {
         encoding = encodingOfValue(table, rules, trial);

@@ -215,4 +215,57 @@ void checkProportionOfEncoding(const Rules& rules, std::size_t octetsDecoded, st
     std::abort();
 }
 
+void checkProportionOfServices(const VyrControlTable& table, const Rules& rules, int pdu,
+                               std::span<const std::uint8_t> encoding, std::span<const std::uint8_t> other)
+{
+    VyrGlobal world;
+    if (vyrinit(&world, &table) != 0) std::abort();
+    Heap::watch(world);
+    const auto decode = [&](std::span<const std::uint8_t> octets) {
+        VyrBuf input{static_cast<std::uint32_t>(octets.size()), const_cast<std::uint8_t*>(octets.data())};
+        vyrSetEncodingRules(&world, VYR_BER);
+        void* value = nullptr;
+        int number = pdu;
+        return vyrDecode(&world, &number, &input, &value) == 0 ? value : nullptr;
+    };
+    void* const value = decode(encoding);
+    const std::int64_t ofValue = Heap::held;
+    void* const same = value ? decode(other) : nullptr;
+
+    const auto measure = [&](const char* what, auto work) { // which returns the octets that it hands out
+        const std::int64_t before = Heap::peak = Heap::held;
+        const std::clock_t start = std::clock();
+        const auto octets = static_cast<std::int64_t>(work());
+        const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+        const std::int64_t allowed = memoryForCall + memoryForType * table.typeCount +
+                                     memoryForLevel * vyrGetMaxNesting(&world) + ofValue + growth * octets +
+                                     20 * std::ssize(encoding);
+        if (Heap::peak - before <= allowed && seconds <= secondsForCall + 1e-6 * static_cast<double>(ofValue + octets)) return;
+        std::fprintf(stderr,
+                     "%s out of proportion, %s: %zu octets of BER take %.2f s and %lld octets more than the value's %lld\n",
+                     what, rules.name, encoding.size(), seconds, static_cast<long long>(Heap::peak - before),
+                     static_cast<long long>(ofValue));
+        std::abort();
+    };
+    if (same) {
+        void* copy = nullptr;
+        measure("copying", [&] { return vyrCpyValue(&world, pdu, value, &copy) == 0 ? ofValue : 0; });
+        if (copy) vyrFreePDU(&world, pdu, copy);
+        measure("comparing", [&] { return vyrCmpValue(&world, pdu, value, same) & 0; });
+        measure("checking", [&] { return vyrCheckConstraints(&world, pdu, value) & 0; });
+        VyrBuf output{};
+        measure("printing", [&] { return vyrPrintPDUToBuffer(&world, pdu, value, &output), output.length; });
+        vyrFreeBuf(&world, output.value);
+        output = {};
+        vyrSetEncodingRules(&world, rules.number);
+        vyrSetEncodingFlags(&world, rules.flags | AUTOMATIC_ENCDEC | NOCONSTRAIN);
+        measure("the length of the encoding", [&] { return vyrDetermineEncodingLength(&world, pdu, value) & 0; });
+        measure("encoding", [&] { return vyrEncode(&world, pdu, value, &output), output.length; });
+        vyrFreeBuf(&world, output.value);
+    }
+    for (void* const each : {value, same})
+        if (each) measure("freeing", [&] { return vyrFreePDU(&world, pdu, each); });
+    vyrterm(&world);
+}
+
 } // namespace vyr::fuzz

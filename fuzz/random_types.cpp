@@ -206,9 +206,15 @@ void RandomTypes::addPdu()
     std::vector<Type> pdus = {root, part, other};
     pdus.insert(pdus.end(), heldTypes_.begin(), heldTypes_.end()); // which have the same numbers in every variant
     table_.pdus(pdus);
+    root_ = root;
     objects_[0].pdu = 2;
     objects_[1].pdu = 3;
     objects_[2].pdu = 1; // within itself
+}
+
+int RandomTypes::addListOfPdus()
+{
+    return table_.requirePdu(table_.setOf(*root_).heldIn(keep({Form::counted, 16, 4, 8, 0, root_->shape})));
 }
 
 // A list of values that hold their like in an open type, before or behind its key. Checked for each of its two constraints,
@@ -221,7 +227,8 @@ void RandomTypes::addChains()
     const Field next = table_.field("next", selected.explicitTag(0), &Chain::next).optional(0x80);
     const Field key = table_.field("key", table_.integer(), &Chain::key);
     chain.fields(random_.chance(70) ? std::vector{next, key} : std::vector{key, next});
-    table_.pdu(table_.sequenceOf(chain).named("Chains").as<Counted<Chain>>());
+    root_ = table_.sequenceOf(chain).named("Chains").as<Counted<Chain>>();
+    table_.pdu(*root_);
     for (KeyedType& object : objects_) object.pdu = static_cast<std::uint16_t>(table_.requirePdu(chain));
 }
 

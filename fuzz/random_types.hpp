@@ -39,6 +39,9 @@ public:
     // of all values and the objects live here.
     void addPdu();
 
+    // After addPdu: one more PDU, a SET OF values of PDU 1. Returns its number.
+    int addListOfPdus();
+
     // Whether strings and open types may become objects of the memory manager.
     bool hasObjectHandles() const { return hasObjectHandles_; }
 
@@ -82,7 +85,8 @@ private:
     std::vector<test::Type> heldTypes_; // in open types and strings
     std::array<KeyedType, 3> objects_{{{0, 0}, {5, 0}, {127, 0}}};
     test::ObjectSet objectSet_;
-    std::optional<Key> key_; // the last one around
+    std::optional<Key> key_;         // the last one around
+    std::optional<test::Type> root_; // of PDU 1
 };
 
 } // namespace vyr::fuzz
