@@ -87,6 +87,7 @@ void Sorting::orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char
         bound = startOf(at(from, to), to - from) | (to - from);
         from = to;
     }
+    if (std::ranges::is_sorted(bounds.subspan(1))) return;
     std::ranges::sort(bounds.subspan(1));
     unsigned char* place = at(begin, end);
     for (std::uint64_t part : bounds.subspan(1))
@@ -99,8 +100,10 @@ bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ign
     const std::size_t count = bounds.size() - 1;
     const std::size_t size = bounds.back() - bounds.front();
     const auto isLong = [](std::uint64_t from, std::uint64_t to) { return to - from >= startSize; };
-    if (ignoredBits == 0 && std::ranges::adjacent_find(bounds, isLong) == bounds.end())
-        return orderTiny(bounds, output, backward), true;
+    if (ignoredBits == 0 && std::ranges::adjacent_find(bounds, isLong) == bounds.end()) {
+        orderTiny(bounds, output, backward);
+        return true;
+    }
 
     if (!parts_.resize(count)) return false;
     for (std::size_t index = 0; index < count; ++index) {

@@ -2,7 +2,7 @@
 //
 //     struct Entry : AddressKey { int pdu; bool hasKeyOf(const Entry& other) const; };
 //     CallTable<Entry> met{world};
-//     if (!met.add({address, pdu})) return;     // it has an entry of this key
+//     if (!met.add({{address}, pdu})) return;   // it has an entry of this key
 //
 // An entry of zeros is free. AddressKey is for keys with an address, which is never nullptr.
 #pragma once
