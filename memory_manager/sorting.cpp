@@ -78,19 +78,21 @@ bool Sorting::precedes(const Part& a, const Part& b)
 void Sorting::orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char> output, bool backward)
 {
     const std::uint64_t begin = bounds.front(), end = bounds.back();
+    const std::span parts = bounds.subspan(1);
     const auto at = [&](std::uint64_t from, std::uint64_t to) {
         return output.data() + (backward ? output.size() - to : from);
     };
     std::uint64_t from = begin;
-    for (std::uint64_t& bound : bounds.subspan(1)) {
-        const std::uint64_t to = bound;
-        bound = startOf(at(from, to), to - from) | (to - from);
+    for (std::uint64_t& part : parts) {
+        const std::uint64_t to = part;
+        part = startOf(at(from, to), to - from) | (to - from);
         from = to;
     }
-    if (std::ranges::is_sorted(bounds.subspan(1))) return;
-    std::ranges::sort(bounds.subspan(1));
+    if (backward) std::ranges::reverse(parts); // as they lie in the output
+    if (std::ranges::is_sorted(parts)) return;
+    std::ranges::sort(parts);
     unsigned char* place = at(begin, end);
-    for (std::uint64_t part : bounds.subspan(1))
+    for (std::uint64_t part : parts)
         for (std::uint64_t size = part & 0xFF; size != 0; --size, part <<= 8) *place++ = static_cast<unsigned char>(part >> 56);
 }
 

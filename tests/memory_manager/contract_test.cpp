@@ -469,29 +469,36 @@ TEST_P(MemoryContract, PartsMayContainCollections)
 TEST_P(MemoryContract, ManyPartsAreOrdered)
 {
     std::mt19937 random{3};
+    const auto expectOrdered = [&](std::vector<std::string> parts, bool forward) {
+        EXPECT_EQ(world().call([&] {
+            Writer writer{world(), forward};
+            writer.put("first");
+            writer.beginParts();
+            for (const std::string& part : parts) {
+                writer.put(part);
+                writer.nextPart();
+            }
+            writer.endParts(0);
+            writer.put("last");
+            const std::string_view encoding = writer.finish();
+            std::ranges::sort(parts);
+            std::string expected = forward ? "first" : "last";
+            for (const std::string& part : parts) expected += part;
+            expected += forward ? "last" : "first";
+            EXPECT_TRUE(encoding == expected);
+            mm().freeBuf(&world(), const_cast<char*>(encoding.data()));
+        }),
+                  0);
+    };
     for (const bool forward : {true, false}) {
         for (const char* const ending : {"", "and", " and more"}) {
             std::vector<std::string> parts;
             for (int count = 0; count < 3000; ++count) parts.push_back(std::to_string(random() % 90000) + ending);
-            EXPECT_EQ(world().call([&] {
-                Writer writer{world(), forward};
-                writer.put("first");
-                writer.beginParts();
-                for (const std::string& part : parts) {
-                    writer.put(part);
-                    writer.nextPart();
-                }
-                writer.endParts(0);
-                writer.put("last");
-                const std::string_view encoding = writer.finish();
-                std::ranges::sort(parts);
-                std::string expected = forward ? "first" : "last";
-                for (const std::string& part : parts) expected += part;
-                expected += forward ? "last" : "first";
-                EXPECT_TRUE(encoding == expected);
-                mm().freeBuf(&world(), const_cast<char*>(encoding.data()));
-            }),
-                      0);
+            expectOrdered(parts, forward);
+            std::ranges::sort(parts);
+            expectOrdered(parts, forward);
+            std::ranges::reverse(parts);
+            expectOrdered(parts, forward);
         }
     }
 }

@@ -7,6 +7,7 @@
 #include "core/model/arcs.hpp"
 #include "core/model/facts.hpp"
 #include "core/model/huge_integer.hpp"
+#include "core/primitives/named_bits.hpp"
 #include "values/real/decimal.hpp"
 #include "values/real/special.hpp"
 #include "vyr/flags.h"
@@ -112,8 +113,8 @@ bool onlyZeros(Reader& bits)
 {
     while (bits.more()) {
         if (bits.hasNoOctets()) return false;
-        for (; bits.left() != 0; bits.skip(1))
-            if (bitAt(bits.piece().data, bits.position())) return false;
+        if (significantBits(bits.piece().data, bits.piece().units) > bits.position()) return false;
+        bits.skip(bits.left());
     }
     return true;
 }
