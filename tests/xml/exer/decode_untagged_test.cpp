@@ -313,6 +313,31 @@ TEST_P(ExerDecodeUntagged, SkippedXmlNeitherEndsAnItemNorIsOne)
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 
+TEST_P(ExerDecodeUntagged, SkippingUnknownXmlPassesAdditionsToAnAlternative)
+{
+    using Inner = Pair<int, int*>;
+    for (const Type& inner : {t.set<Inner>("I"), t.sequence<Inner>("J")}) {
+        inner.fields({t.field("x", number, &Inner::a), t.more()});
+        const Type choice = either<Inner, int>(t, inner.untagged(), number);
+        c.accept("behind the last component", choice, firstOf<Inner, int>(Inner{1}), "<x>1</x> <new/> <new/> ");
+        c.refuse<Either<Inner, int>>("but no second value", choice, "<x>1</x><new/><y>1</y><new/><y>2</y>", "0154E");
+    }
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
+// In an item of its own the element would lack the mandatory component.
+TEST_P(ExerDecodeUntagged, AnAdditionToASetBeginsNoItem)
+{
+    using Inner = Pair<int, int*>;
+    using Choice = Either<Inner, int>;
+    const Type inner = t.set<Inner>("I").fields({t.field("x", number, &Inner::a), t.more()});
+    const Type items = t.sequenceOf(either<Inner, int>(t, inner.untagged(), number.xmlName("z")).untagged());
+    c.accept("behind each item", items,
+             c.list<Choice>({firstOf<Inner, int>(Inner{1}), firstOf<Inner, int>(Inner{2}), secondOf<Inner>(3)}),
+             "<x>1</x><new/><x>2</x><new/><z>3</z>");
+    c.run();
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlPassesWhatComesBeforeAnEnumerator)
 {
     using Owner = Pair<int, int>;

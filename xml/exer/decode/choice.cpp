@@ -82,7 +82,7 @@ public:
             return false;
         complete(index);
         passPart(frame_, *alternatives_[index].type);
-        return true;
+        return !decoder_.has(VYR_SKIP_UNKNOWN_XML) || alternatives_[index].isNamed || skipUnknownElements();
     }
 
     [[nodiscard, gnu::noinline]] bool readByType()
@@ -290,7 +290,7 @@ private:
     // The UNTAGGED alternative that may begin with what only newer versions know. In an attempt, another candidate may know it.
     [[gnu::noinline]] std::size_t findForUnknown() const
     {
-        if (type_.plan->isExtensible || decoder_.has(VYR_SKIP_UNKNOWN_XML) || BlockLog::active(decoder_.world)) return none;
+        if (type_.plan->isExtensible || decoder_.has(VYR_SKIP_UNKNOWN_XML) || decoder_.isInAttempt()) return none;
         std::size_t found = none;
         for (std::size_t index = 0; index < alternatives_.size(); ++index) {
             const Component& alternative = alternatives_[index];
@@ -330,6 +330,17 @@ private:
         } else { // the elements that follow belong to others
             decoder_.skipElement();
             if (frame_.embedded) decoder_.skipText();
+        }
+        return true;
+    }
+
+    // An UNTAGGED alternative leaves them to the element around it.
+    [[nodiscard, gnu::noinline]] bool skipUnknownElements()
+    {
+        if (!type_.hasElement || !frame_.tag || frame_.has(isGuessed)) return true;
+        for (scanner_.skipSpace(); scanner_.isStartTag(); decoder_.skipText()) {
+            if (hasElementNamed(decoder_, type_, scanner_.tag().name)) return frame_.refuse(Row::xmlEndTagExpected);
+            decoder_.skipElement();
         }
         return true;
     }

@@ -142,6 +142,9 @@ public:
     void passEmptyElement();
     void skipElement();
 
+    // The candidates of an attempt are told apart by the elements that they know, so none takes unknown ones.
+    bool isInAttempt() const { return BlockLog::active(world) || repeatsAttempt; }
+
     // After a PDU inside another value, which strict decoding wants to end there.
     void requireNoRest()
     {

@@ -108,7 +108,7 @@ private:
     const bool takesWildcards_;
 };
 
-// The CHOICEs whose alternatives are being looked into.
+// The CHOICEs whose alternatives are being looked into. Those of an item end with one without type.
 struct Choices
 {
     const Type* type;
@@ -151,14 +151,17 @@ Unknown unknownIn(const Type& type, const Choices* around)
         case Family::enumerated: return type.plan->isExtensible ? Unknown::expected : Unknown::refused;
         case Family::choice: {
             if (type.plan->isExtensible) return Unknown::expected;
-            for (const Choices* one = around; one; one = one->outer)
+            bool mustCome = true;
+            for (const Choices* one = around; one; one = one->outer) {
                 if (one->type == &type) return Unknown::refused;
+                mustCome &= one->type != nullptr;
+            }
             const Choices choices{&type, around};
-            const auto takesIt = [&](const Component& alternative) {
-                return alternative.isElement && !alternative.isNamed &&
-                       unknownIn(*alternative.type, &choices) != Unknown::refused;
-            };
-            return std::ranges::any_of(type.components(), takesIt) ? Unknown::expected : Unknown::refused;
+            Unknown answer = Unknown::refused;
+            for (const Component& alternative : type.components())
+                if (alternative.isElement && !alternative.isNamed)
+                    answer = std::max(answer, unknownIn(*alternative.type, &choices));
+            return mustCome && answer != Unknown::refused ? Unknown::expected : answer;
         }
         case Family::structure: return unknownAt(type, 0, around).value_or(Unknown::refused);
         default: return Unknown::refused;
@@ -201,7 +204,10 @@ Unknown unknownAround(const ValueFrame& frame)
 {
     for (const ValueFrame* around = frame.around; around; around = around->around) {
         const Type& type = around->type;
-        if (type.element && type.hasElement) return unknownIn(*type.element); // begins the next item
+        if (type.element && type.hasElement) { // begins the next item
+            constexpr Choices item{nullptr, nullptr};
+            return unknownIn(*type.element, &item);
+        }
         if (type.plan->family != Family::structure) continue;
         if (const std::optional<Unknown> answer = unknownAt(type, around->part + 1)) return *answer;
     }

@@ -90,8 +90,7 @@ protected:
     bool isMissing(std::size_t index) const;
     bool isOfOlderVersion() const;
 
-    // The candidates of an attempt are told apart by the elements that they know.
-    bool isInAttempt() const { return BlockLog::active(decoder_.world) || decoder_.repeatsAttempt; }
+    bool isInAttempt() const { return decoder_.isInAttempt(); }
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // Whether everything up to the end tag belongs to this value.
