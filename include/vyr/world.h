@@ -16,7 +16,7 @@
  * memory handles.
  *
  * A C++ exception that a callback throws passes through the library: the running call is cleaned up as after a failure, and the
- * world stays usable. Only routines that free memory must not throw. longjmp must not leave a callback.
+ * world stays usable. Only routines that free memory must not throw. Neither longjmp nor pthread_exit may leave a callback.
  *
  * While any thread is in a call with VYR_TRAP_ACCESS_VIOLATIONS, the actions of SIGSEGV and SIGBUS are the library's: a program
  * that changes them meanwhile may lose the trap or its own handler.
