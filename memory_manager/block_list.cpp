@@ -1,5 +1,6 @@
 #include "memory_manager/block_list.hpp"
 
+#include <algorithm>
 #include <new>
 
 namespace vyr::dmem {
@@ -55,6 +56,12 @@ void BlockList::dropIndex() { index_.reset(); }
 void BlockList::updateIndex()
 {
     for (; index_ && indexed_ < blocks_.size(); ++indexed_) note(indexed_);
+}
+
+void BlockList::forgetLast()
+{
+    index_->erase(blocks_.back().address);
+    indexed_ = std::min(indexed_, blocks_.size() - 1);
 }
 
 // An index that can't grow is given up: the next deep search is slow, and tries again.

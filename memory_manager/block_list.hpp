@@ -53,7 +53,9 @@ public:
     {
         while (!blocks_.empty()) {
             const Block block = blocks_.back();
-            remove(block.address);
+            if (index_) [[unlikely]]
+                forgetLast();
+            blocks_.pop();
             release(block);
         }
         clear();
@@ -73,6 +75,7 @@ private:
     std::optional<std::size_t> find(const void* address);
     std::optional<std::size_t> search(const void* address);
     void updateIndex();
+    void forgetLast();
     [[gnu::cold]] void dropIndex();
     void note(std::size_t position);
 

@@ -213,7 +213,8 @@ TEST_F(Relations, LeaveTheNumberOfOctetsRead)
         }
         return std::malloc(size);
     };
-    vyrSetUserMallocFreeRealloc(&world, allocate, [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
+    vyrSetUserMallocFreeRealloc(
+        &world, allocate, [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
     EXPECT_TRUE(world.decode<Letter>(VYR_BER, hex("30 08 A0 03 02 01 05 02 01 01"))) << world.message();
     EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 10u);
 }
