@@ -94,6 +94,7 @@ public:
     bool negated = false;              // the current node follows EXCEPT
     RelationScopes* scopes = nullptr;  // relation_scopes.hpp; nullptr: none is open
     const VyrFrame* outside = nullptr; // the frame of the value whose list is being evaluated
+    bool isInTable = false;            // the value is a DEFAULT in the control table, which is shared and may be read-only
 
     bool isStrict() const { return (flags & STRICT_CONSTRAINT_CHECKING) != 0; }
 

@@ -27,11 +27,12 @@ enum class Functions : bool
 // A check of one value, with relation scopes of its own. hasFailed: as for Check.
 [[gnu::always_inline]] inline void runCheck(VyrGlobal& world, const CheckedType* types, const CheckedType& type,
                                             const std::uint8_t* place, MetContents& met, std::uint32_t flags,
-                                            Functions functions, bool* hasFailed = nullptr)
+                                            Functions functions, bool* hasFailed = nullptr, bool isInTable = false)
 {
     if (!place) raise(world, Row::nullInInput);
     const Restore scopes{world.currentScope};
     Check check{world, types, met, flags, functions == Functions::usersOnly, hasFailed};
+    check.isInTable = isInTable;
     checkValue(check, type, place, place);
 }
 
@@ -193,7 +194,8 @@ void checkContents(Check& check, const Value& openType, int pdu, const void* dec
     const Restore number{world.frames->number, pdu};
     goDeeper(world, [&] {
         runCheck(world, check.types, check.types[type - check.table.types], openType.mapped(decoded, placeSize(*type)),
-                 check.met, check.flags, check.userFunctionsOnly ? Functions::usersOnly : Functions::all);
+                 check.met, check.flags, check.userFunctionsOnly ? Functions::usersOnly : Functions::all, nullptr,
+                 check.isInTable);
     });
 }
 

@@ -26,6 +26,40 @@ bool isEncoded(const Check& check, const OpenTypeParts& parts)
     return parts.length != 0 && parts.encoding && !(check.caller == VYR_CALLER_DECODER && parts.decoded);
 }
 
+// For the PDU number of an open type that a decoder left at 0. In the control table it stays so.
+void storePdu(const Check& check, const Value& openType, int pdu)
+{
+    const auto width = static_cast<int>(openTypeLayout(openType.type).pduWidth);
+    if (width != 0 && !check.isInTable)
+        storeInteger(const_cast<std::uint8_t*>(openType.at), width, static_cast<std::uint64_t>(pdu));
+}
+
+// Whether a value of one type can be read as one of the other: of a subtype, such as Message (WITH COMPONENTS {...}).
+bool haveSameForm(const VyrTypeEntry& a, const VyrTypeEntry& b)
+{
+    constexpr unsigned forms = VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE;
+    if (a.kind != b.kind || a.size != b.size || a.lenWidth != b.lenWidth || a.dataOffset != b.dataOffset) return false;
+    if ((a.flags ^ b.flags) & forms) return false;
+    const Family family = kindInfo(a).family;
+    const bool hasNoParts = family == Family::integer || family == Family::hugeInteger || family == Family::characterString;
+    return hasNoParts || (a.count == b.count && a.index == b.index);
+}
+
+// Whether the decoded value of an open type can be read as one of the type.
+bool isReadableAs(const Check& check, const OpenTypeParts& parts, const VyrTypeEntry& type)
+{
+    const VyrTypeEntry* const own = findContentsPdu(check.world, check.table, parts.pdu);
+    return own && haveSameForm(*own, type);
+}
+
+// One constraint selects the type by which the contents of an open type are coded. Any other only narrows them: they are a
+// value of its type too, but keep their PDU number, or PER would send other octets than the receiver expects.
+bool isNarrowing(const Check& check, const Value& openType, const VyrConstraintNode& node)
+{
+    const VyrConstraintNode* const selecting = selectingConstraint(check.table, openType.type);
+    return selecting && selecting != &node;
+}
+
 // Class fields that any value fits.
 bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_FIELD_ADDITION) != 0; }
 
@@ -119,6 +153,7 @@ public:
     RelationCheck(Check& check, const Operand& operand, const VyrConstraintNode& node, const void* referenced)
         : check_{check},
           value_{operand.value},
+          relation_{node},
           wanted_{check, check.table.constraints[skipMarkers(check.table, secondIndexIn(node))]},
           component_{selectingComponent(check.table, node)},
           key_{check.table.fields[component_.key]},
@@ -184,13 +219,18 @@ private:
     {
         OpenTypeParts parts = openTypeParts(value_);
         const int pdu = pduInObject(object, wanted_.field, parts.pdu);
-        if (check_.caller == VYR_CALLER_DECODER) {
-            if (parts.pdu == 0) storePdu(parts.pdu = pdu);
-            if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
-        } else {
-            if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+        const bool isDecoder = check_.caller == VYR_CALLER_DECODER;
+        if (isDecoder && parts.pdu == 0) storePdu(check_, value_, parts.pdu = pdu);
+        if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
+
+        const bool isNarrowed = isNarrowing(check_, value_, relation_);
+        if (!isDecoder || isNarrowed) { // else it was decoded by this very relation
             const VyrTypeEntry* const type = findContentsPdu(check_.world, check_.table, pdu);
-            if (!type || (!isOpenType(*type) && parts.pdu != pdu && parts.decoded)) return false;
+            if (!type) return false;
+            if (parts.decoded && parts.pdu != pdu && !isOpenType(*type)) {
+                if (!isNarrowed || !isReadableAs(check_, parts, *type)) return false;
+                parts.pdu = pdu;
+            }
         }
         if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
         return true;
@@ -213,14 +253,9 @@ private:
         return check_.caller != VYR_CALLER_DECODER && parts.pdu != 0 && parts.decoded;
     }
 
-    void storePdu(int pdu) const
-    {
-        const auto width = static_cast<int>(openTypeLayout(value_.type).pduWidth);
-        if (width != 0) storeInteger(const_cast<std::uint8_t*>(value_.at), width, static_cast<std::uint64_t>(pdu));
-    }
-
     Check& check_;
     const Value& value_;
+    const VyrConstraintNode& relation_;
     ClassField wanted_;
     const SelectingComponent component_;
     const VyrFieldEntry& key_;
@@ -237,21 +272,6 @@ bool checkRelation(Check& check, const Operand& operand, const VyrConstraintNode
 
 // ---- One type ----
 
-namespace {
-
-// Whether a value of one type can be read as one of the other: of a subtype, such as Message (WITH COMPONENTS {...}).
-bool haveSameForm(const VyrTypeEntry& a, const VyrTypeEntry& b)
-{
-    constexpr unsigned forms = VYR_TYPE_POINTER | VYR_TYPE_OBJECT_HANDLE;
-    if (a.kind != b.kind || a.size != b.size || a.lenWidth != b.lenWidth || a.dataOffset != b.dataOffset) return false;
-    if ((a.flags ^ b.flags) & forms) return false;
-    const Family family = kindInfo(a).family;
-    const bool hasNoParts = family == Family::integer || family == Family::hugeInteger || family == Family::characterString;
-    return hasNoParts || (a.count == b.count && a.index == b.index);
-}
-
-} // namespace
-
 bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintNode& node)
 {
     VyrGlobal& world = check.world;
@@ -266,15 +286,12 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     OpenTypeParts parts = openTypeParts(value);
     if (isOpenType(*type)) return true;
     if (isEncoded(check, parts)) return check.notCompared();
-    const auto width = static_cast<int>(openTypeLayout(value.type).pduWidth);
-    if (check.caller == VYR_CALLER_DECODER && parts.pdu == 0 && !parts.decoded) return check.notCompared();
-    const VyrTypeEntry* const decodedAs = findContentsPdu(world, check.table, parts.pdu);
-    const bool mayBeSubtype = !check.negated && (!decodedAs || haveSameForm(*decodedAs, *type));
-    if (check.caller == VYR_CALLER_DECODER && width != 0 && mayBeSubtype && parts.pdu != pdu) { // a DEFAULT may be read-only
-        storeInteger(const_cast<std::uint8_t*>(value.at), width, static_cast<std::uint64_t>(pdu));
-        parts.pdu = pdu;
-    }
-    if (!check.answer(parts.pdu == pdu, Row::typeConstraint, parts.pdu)) return false;
+    const bool isDecoder = check.caller == VYR_CALLER_DECODER;
+    if (isDecoder && parts.pdu == 0 && !parts.decoded) return check.notCompared();
+    if (isDecoder && parts.pdu == 0 && !check.negated) storePdu(check, value, parts.pdu = pdu);
+    const bool mayBeSubtype = !check.negated && (isDecoder || isNarrowing(check, value, node));
+    const bool belongs = parts.pdu == pdu || (mayBeSubtype && isReadableAs(check, parts, *type));
+    if (!check.answer(belongs, Row::typeConstraint, parts.pdu)) return false;
     checkContents(check, value, pdu, parts.decoded);
     return true;
 }

@@ -75,6 +75,7 @@ void RelationScopes::end(Check& check)
         const void* const referenced = found != References::none ? references_[found].block : nullptr;
         VyrFrame value = paths_.open(waiting.path, waiting.operand.value.type);
         check.world.frames = &value;
+        const Restore inTable{check.isInTable, waiting.isInTable};
         check.begin();
         if (!checkRelation(check, waiting.operand, *waiting.relation, referenced)) check.refuse();
     }
@@ -109,7 +110,7 @@ void RelationScopes::wait(const Check& check, const Operand& operand, const VyrC
     const bool refersToOne = operatorOf(check.table.constraints[indexIn(relation)]) == ConstraintOperator::last;
     if (!refersToOne) return;
     const SelectingComponent component = selectingComponent(check.table, relation);
-    waiting_.push_back({operand, &relation, scopeOf(component), component.field, paths_.keep(check.world)});
+    waiting_.push_back({operand, &relation, scopeOf(component), component.field, check.isInTable, paths_.keep(check.world)});
 }
 
 } // namespace vyr

@@ -43,6 +43,7 @@ private:
         const VyrConstraintNode* relation;
         std::uint32_t scope; // of the component that it refers to
         std::uint16_t field;
+        bool isInTable; // see Check
         Paths::Path path;
     };
 

@@ -20,6 +20,7 @@ struct Trail
         this->check = &check;
         this->block = block;
         frame = check.world.frames;
+        isInTable = check.isInTable;
     }
 
     Trail* outer;
@@ -32,11 +33,18 @@ struct Trail
     const std::uint8_t* block; // that the value lies in
     VyrFrame* frame;
     VyrFrame ownFrame;
+    bool isInTable; // see Check
 };
 
 namespace {
 
 // ---- From a step to the evaluator ----
+
+// Decoders point an absent component at its DEFAULT.
+bool isInTable(const Trail& whole, const CheckStep& part, const std::uint8_t* base)
+{
+    return whole.isInTable || (part.component && part.component->pointsAtDefault(base));
+}
 
 // Names a part in the frame of the value that holds it. Returns the block that the part's place lies in.
 const std::uint8_t* descend(const Trail& whole, const CheckStep& part, const std::uint8_t* place)
@@ -65,6 +73,7 @@ Check& giveFrame(Trail& trail)
     trail.block = type.flags & VYR_TYPE_POINTER ? loadPointer(place) : blockOfPlace;
     trail.ownFrame = {trail.outer->frame, nullptr, &type, 0, VYR_FRAME_FIELD};
     trail.frame = &trail.ownFrame;
+    trail.isInTable = isInTable(*trail.outer, *trail.step, trail.base);
     return *trail.check;
 }
 
@@ -72,6 +81,7 @@ void evaluatePart(const CheckStep& part, const std::uint8_t* base, Trail& whole)
 {
     Check& check = giveFrame(whole);
     const Restore frames{check.world.frames, whole.frame};
+    const Restore inTable{check.isInTable, isInTable(whole, part, base)};
     const std::uint8_t* const place = base + part.offset;
     evaluateValue(check, *part.type, place, descend(whole, part, place));
 }

@@ -1,5 +1,6 @@
 #include "core/base/errors.hpp"
 #include "tests/support/heap_use.hpp"
+#include "tests/support/rules.hpp"
 #include "tests/values/constraints/verdict.hpp"
 
 namespace vyr::test {
@@ -37,7 +38,7 @@ protected:
             t.field("Type", t.typeField(), &Entry::type),
         });
         const ObjectSet set = t.objectSet(entries, {&number_, &small_});
-        const Type message = t.sequence<Message>("Message");
+        const Type& message = message_;
         const auto selected = [&](const char* field) { return selectedBy(set, field, {{message, "code", "code"}}); };
         message.fields({
             t.field("content", t.openType().constrained(selected("Type")).explicitTag(0), &Message::content),
@@ -74,6 +75,7 @@ protected:
     Int integer_ = 500;
     std::uint8_t good_ = 9, bad_ = 10;
     TableBuilder t;
+    Type message_ = t.sequence<Message>("Message");
 };
 
 TEST_F(InformationObjects, AllowTheValuesOfTheirFields)
@@ -237,6 +239,46 @@ TEST_F(InformationObjects, MayBeNarrowedToASubtype)
     EXPECT_EQ(detailOf(world.message()), "PDU number = 2");
 }
 
+// PER codes the contents by the constraint that selects their type, whatever others say of them.
+TEST_F(InformationObjects, AndATypeConstraintBothHold)
+{
+    struct Narrowed
+    {
+        Int code;
+        VyrOpenTypeValue content;
+    };
+    const Type integer = t.integer().as<Int>(), digit = integer.range(0, 9);
+    const Entry digits{.code = 3, .type = static_cast<std::uint16_t>(t.requirePdu(digit))};
+    const Type entries = t.objectClass<Entry>("CODED").fields({
+        t.field("code", t.integer(), &Entry::code).with(VYR_FIELD_UNIQUE),
+        t.field("Type", t.typeField(), &Entry::type),
+    });
+    const ObjectSet set = t.objectSet(entries, {&number_, &digits});
+    t.flags(VYR_TABLE_CONSTRAINTS | VYR_TABLE_AUTO_OPEN_TYPES);
+    const auto narrowedBy = [&](const char* name, const auto& both) {
+        const Type narrowed = t.sequence<Narrowed>(name);
+        const Constraint selected = selectedBy(set, "Type", {{narrowed, "code", "code"}});
+        narrowed.fields({t.field("code", t.integer(), &Narrowed::code),
+                         t.field("content", t.openType().constrained(both(selected, holds(integer))), &Narrowed::content)});
+        return t.requirePdu(narrowed);
+    };
+    const int byKey = narrowedBy("ByKey", [](const Constraint& key, const Constraint& type) { return key & type; });
+    const int byType = narrowedBy("ByType", [](const Constraint& key, const Constraint& type) { return type & key; });
+    World world(t, linkOf(rulesNamed("PER"), t), vyrLinkConstraint);
+    const std::uint16_t closed[2] = {};
+    vyrInitObjectSetInfo(&world, closed);
+    vyrSetFlags(&world, AUTOMATIC_ENCDEC);
+    for (const auto& [pdu, valid, invalid] :
+         {std::tuple{byKey, "01 03 01 50", "01 03 01 A0"}, std::tuple{byType, "01 03 02 01 05", "01 03 02 01 0A"}}) {
+        SCOPED_TRACE(pdu == byKey ? "the key selects" : "the type constraint selects");
+        const auto value = world.decode<Narrowed>(VYR_PER_UNALIGNED, hex(valid), pdu);
+        ASSERT_TRUE(value) << world.message();
+        EXPECT_EQ(vyrCheckConstraints(&world, pdu, &*value), 0);
+        EXPECT_EQ(world.encode(VYR_PER_UNALIGNED, *value, pdu), hex(valid)) << world.message();
+        EXPECT_FALSE(world.decode<Narrowed>(VYR_PER_UNALIGNED, hex(invalid), pdu));
+    }
+}
+
 // Decoders point an absent component at its DEFAULT in the control table, which may lie in read-only memory.
 TEST_F(InformationObjects, LeaveDefaultValuesAsTheyAre)
 {
@@ -254,6 +296,25 @@ TEST_F(InformationObjects, LeaveDefaultValuesAsTheyAre)
     const auto holder = world.decode<Holder>(VYR_BER, hex("30 00"));
     ASSERT_TRUE(holder) << world.message();
     EXPECT_EQ(holder->content, shared);
+}
+
+// Not even where they lack the PDU number that the key selects, as a part of another DEFAULT does here.
+TEST_F(InformationObjects, LeavePartsOfDefaultValuesAsTheyAre)
+{
+    struct Holder
+    {
+        Message* message;
+    };
+    static constinit const Int five = 5;
+    static constinit const Message byDefault{{.decoded = const_cast<Int*>(&five)}, 10, 1};
+    auto* const shared = const_cast<Message*>(&byDefault);
+    t.pdu(t.sequence<Holder>("Holder", {t.field("message", message_, &Holder::message).defaultsTo(shared)}));
+    World world(t, vyrLinkBer, vyrLinkConstraint);
+    const std::uint16_t closed = 0;
+    vyrInitObjectSetInfo(&world, &closed);
+    const auto holder = world.decode<Holder>(VYR_BER, hex("30 00"));
+    ASSERT_TRUE(holder) << world.message();
+    EXPECT_EQ(holder->message, shared);
 }
 
 struct Nest
