@@ -315,6 +315,14 @@ void embeddedAndOrdered(Documents& d)
     d.add("a text after stored XML", mixedXml,
           MixedXml{d.texts({"x", "y", "z"}), {0, 4, pointingTo<std::uint8_t>("<k/>").elements}, 3}, "<M>x<k/>y<b>3</b>z</M>");
 
+    const Type point = pair<int, int>(t, number, number).named("Point").as<Pair<int, int>>();
+    const Type mixedPoint = t.sequence<MixedXml>(
+        "M", {t.field("texts", texts, &MixedXml::texts), t.field("point", t.deferred(point).untagged(), &MixedXml::a),
+              t.field("c", number, &MixedXml::b)});
+    d.add("texts within a deferred value", mixedPoint.embedValues(),
+          MixedXml{d.texts({"w", "x", "y", "z"}), {t.requirePdu(point), 0, nullptr, d.keep(Pair<int, int>{1, 2})}, 3},
+          "<M>w<a>1</a>x<b>2</b>y<c>3</c>z</M>");
+
     const Type flags = t.sequence<MixedFlags>(
         "M", {t.field("texts", texts, &MixedFlags::texts), t.field("one", t.boolean().untagged(), &MixedFlags::one),
               t.field("more", t.sequenceOf(t.boolean()).untagged(), &MixedFlags::more)});

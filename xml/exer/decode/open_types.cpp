@@ -4,7 +4,8 @@
 //     <value>0A0B</value>                    an encoding under other rules, in hexadecimal digits
 //     <value>PFBvaW50Lz4=</value>            BASE64: of the PDU's XML when its type is known, else of any encoding
 //
-// A type whose decoding is deferred looks in the document as it would otherwise: its own element is what is kept.
+// A type whose decoding is deferred looks in the document as it would otherwise: its own element is what is kept. Without one
+// it is decoded at once.
 #include <optional>
 
 #include "coder/contents_type.hpp"
@@ -33,10 +34,19 @@ void* readNestedPdu(Decoder& decoder, int pdu)
     Decoder& decoder = frame.decoder;
     const VyrTypeEntry& entry = contentsType(decoder.world, pdu);
     const ContentsFrame contents{decoder.world, pdu, entry};
-    const Type& type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
+    Type type = decoder.types.ofPdu(pdu, planOf(decoder.world).of(entry));
+    if (!frame.type.hasElement) type.hasElement = false; // UNTAGGED belongs to the reference
     if (!type.readsStartTag) enterContent(frame);
     return decoder.builder.wholeValue(*type.plan, [&](std::uint8_t* place) {
-        ValueFrame{decoder, type, place, frame.tag, frame.flags}.read();
+        ValueFrame{.decoder = decoder,
+                   .type = type,
+                   .place = place,
+                   .tag = frame.tag,
+                   .flags = frame.flags,
+                   .embedded = frame.embedded,
+                   .order = frame.order,
+                   .around = frame.around}
+            .read();
     });
 }
 
@@ -113,10 +123,9 @@ void readOpenType(ValueFrame& frame, bool isBase64)
         return;
     }
     if (!isOpenType) {
-        // A value that shares the text or the element of another one has nothing that could be kept.
-        const bool hasElement = frame.has(atStartTag) || (scanner.isTag() && !frame.has(isSharedText));
         target.setPdu(type.index);
-        if (!hasElement || decoder.has(IGNORE_DEFER_DECODING)) return target.setDecoded(readUndeferred(frame, type.index));
+        if (!frame.has(atStartTag) || decoder.has(IGNORE_DEFER_DECODING))
+            return target.setDecoded(readUndeferred(frame, type.index));
     }
 
     // As under XER: digits tell nothing about their rules, so strict decoding wants contents of a known type as XML.

@@ -1,5 +1,6 @@
 #include "xml/exer/decode/plan.hpp"
 
+#include "core/call/call.hpp"
 #include "core/table/coder_plan.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/type_names.hpp"
@@ -65,6 +66,15 @@ private:
         return exer::viewOf(ownOrXmlTypeName(maker_.world, *list.element->entry));
     }
 
+    // A deferred type without an element of its own is read at once, as the type that it stands for.
+    bool isConstructed(const TypePlan& plan) const
+    {
+        const VyrTypeEntry* const bound =
+            isDeferred(*plan.entry) ? findContentsPdu(maker_.world, maker_.table, plan.entry->index) : nullptr;
+        const TypePlan& read = bound ? maker_.plan.of(*bound) : plan;
+        return read.family == Family::structure || read.family == Family::choice || read.element;
+    }
+
     Type describe(const TypePlan& plan, Info info) const
     {
         const std::uint32_t kind = plan.entry->kind < VYR_KIND_COUNT ? plan.entry->kind : std::uint32_t{VYR_KIND_SKIPPED};
@@ -81,7 +91,7 @@ private:
             .orderIndex = isStructure ? info.orderIndex() : none,
             .hasElement = !info.is(VYR_EXER_UNTAGGED),
             .readsStartTag = readsStartTag(plan, info),
-            .isConstructed = isStructure || plan.family == Family::choice || plan.element,
+            .isConstructed = isConstructed(plan),
             .hasDefaultForEmpty = info.extra().defaultForEmpty != nullptr,
         };
         for (const ComponentPlan& component : plan.components())
