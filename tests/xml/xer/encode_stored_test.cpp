@@ -69,6 +69,16 @@ TEST(XerEncoder, putsNoLayoutIntoCanonicalDocuments)
     cases.run();
 }
 
+// E-XER writes names for quotes, which no decoder of XER knows.
+TEST(XerEncoder, spellsOutQuotes)
+{
+    XerCases cases;
+    const Type o = cases.types.openType().named("O"), d = cases.types.deferred(cases.types.ia5String().named("S").as<char*>());
+    cases.add(o, holding("<a><b>&quot;&amp;quot;</b>&apos;</a>"), "<O><a><b>\"&amp;quot;</b>'</a></O>");
+    cases.add(d.named("D"), holding("<S>&quot;</S>"), "<D>\"</D>");
+    cases.run();
+}
+
 // Other spellings of the same element, which the receiver of a canonical document would refuse.
 TEST(XerEncoder, spellsStoredElementsCanonically)
 {
@@ -115,7 +125,8 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         const Type d = t.deferred(t.integer().named("R").as<std::int32_t>()).named("D");
         cases.add(d, holding("<?xml version=\"1.0\"?>\n<!DOCTYPE R [<!-- > -->]><R>7</R><!-- </x> -->\n"), "<D>7</D>");
         cases.add(d, holding("<R></R>"), "<D/>");
-        for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>"})
+        // A decoder of E-XER keeps the element of the component, with its attributes.
+        for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>", "<D>7</D>", "<R a='1'>7</R>"})
             cases.refuse(d, holding(bad), "E0037E");
         const auto decoded = [&](const Outcome& outcome) {
             return encodesDecoded ? outcome : Outcome{VYR_RC_INVALID_ENCODING, "E0143E"};

@@ -44,20 +44,35 @@ std::string_view insideOf(const Markup& tag)
     return tag.text.substr(1, tag.text.size() - 1 - ending);
 }
 
-// Character references become the characters themselves.
-void putCanonicalText(Encoder& out, std::string_view text)
+// Puts the character that a reference at the front of the text stands for: "&#xE9;".
+void putReferenced(Encoder& out, std::string_view& text)
 {
-    for (std::size_t start; (start = text.find("&#")) != text.npos;) {
+    text.remove_prefix(2);
+    const bool isHex = text.starts_with('x');
+    const char* const end = text.data() + text.size();
+    std::uint32_t character = 0;
+    const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
+    if (last == end || *last != ';' || character == 0 || character > 0x10FFFF)
+        raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
+    writeWideCharacters(out, reinterpret_cast<const std::uint8_t*>(&character), 1, sizeof character, out.style);
+    text.remove_prefix(static_cast<std::size_t>(last + 1 - text.data()));
+}
+
+// Decoders of XER know no names for quotes, which E-XER writes in texts. Those of canonical XER know no numbers either.
+void putText(Encoder& out, std::string_view text)
+{
+    for (std::size_t start; (start = text.find('&')) != text.npos;) {
         out.put(text.substr(0, start));
-        text.remove_prefix(start + 2);
-        const bool isHex = text.starts_with('x');
-        const char* const end = text.data() + text.size();
-        std::uint32_t character = 0;
-        const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
-        if (last == end || *last != ';' || character == 0 || character > 0x10FFFF)
-            raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
-        writeWideCharacters(out, reinterpret_cast<const std::uint8_t*>(&character), 1, sizeof character, out.style);
-        text.remove_prefix(static_cast<std::size_t>(last + 1 - text.data()));
+        text.remove_prefix(start);
+        if (const bool isDouble = text.starts_with("&quot;"); isDouble || text.starts_with("&apos;")) {
+            out.put(isDouble ? '"' : '\'');
+            text.remove_prefix(6);
+        } else if (out.isCanonical && text.starts_with("&#")) {
+            putReferenced(out, text);
+        } else {
+            out.put('&');
+            text.remove_prefix(1);
+        }
     }
     out.put(text);
 }
@@ -79,7 +94,7 @@ void putCanonical(Encoder& out, std::string_view rest)
 {
     for (bool keepsSpace = isString(rest); !rest.empty();) {
         const std::string_view text = takeCharacterData(rest);
-        if (keepsSpace || !isAllXmlSpace(text)) putCanonicalText(out, text);
+        if (keepsSpace || !isAllXmlSpace(text)) putText(out, text);
         if (rest.empty()) return;
 
         const Markup tag = takeMarkup(rest);
@@ -94,7 +109,15 @@ void putCanonical(Encoder& out, std::string_view rest)
     }
 }
 
-void putXml(Encoder& out, std::string_view text) { out.isCanonical ? putCanonical(out, text) : out.put(text); }
+void putXml(Encoder& out, std::string_view text)
+{
+    if (out.isCanonical) return putCanonical(out, text);
+    if (text.find("&quot;") == text.npos && text.find("&apos;") == text.npos) return out.put(text);
+    while (!text.empty()) {
+        putText(out, takeCharacterData(text));
+        if (!text.empty()) out.put(takeMarkup(text).text);
+    }
+}
 
 // ---- ANY and open types ----
 
@@ -141,13 +164,21 @@ struct Contents
 
 // ---- Deferred values ----
 
+// Whether a start tag is that of a PDU of the type. One that a decoder of E-XER has kept is named by its component, and may
+// have attributes.
+bool isRootOf(VyrGlobal& world, const Type& type, const Markup& startTag)
+{
+    const std::string_view name = trimmed(insideOf(startTag));
+    return name == type.name.text || isToleratedXmlTypeName(type.entry(), name) || name == alternativeName(world, type.entry());
+}
+
 // What stands between the tags of a document's root element.
-std::string_view rootContent(VyrGlobal& world, std::string_view document)
+std::string_view rootContent(VyrGlobal& world, const Type& type, std::string_view document)
 {
     for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
         const Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
-        if (!isElement(document)) break;
+        if (!isRootOf(world, type, root) || !isElement(document)) break;
         std::string_view content = rest.substr(0, 0);
         for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
             const Markup markup = takeMarkup(rest);
@@ -327,7 +358,7 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
     const std::uint8_t* const stored = StoredEncoding{value, parts}.data;
     if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
     const std::string_view document = asText({stored, parts.length});
-    const std::string_view content = rootContent(value.world, document);
+    const std::string_view content = rootContent(value.world, out.typeOf(bound), document);
     content.empty() ? element.writeEmpty() : element.writeElement([&] { putXml(out, content); });
     if (out.isTracing) traceText(element, About::length, document);
 }
