@@ -88,6 +88,12 @@ void writeOpenType(Encoder<order>& encoder, const Type& type, const std::uint8_t
     encoder.endContents(type, start);
 }
 
+// Whether a stored encoding may be one of the type. A CHOICE may hold an alternative that only newer versions know.
+bool mayBelong(const Type& type, Octets encoding)
+{
+    return isOneBerValue(encoding) && (type.tags.empty() || type.tags[0] == tagOf(encoding));
+}
+
 // An open type that is bound to one PDU type. Its last tags are those of that type, which a stored encoding has already. An
 // implicit tag has replaced the first of them in the table, but not in the stored encoding.
 template <Order order>
@@ -112,7 +118,7 @@ void writeBoundOpenType(Encoder<order>& encoder, const Type& type, const std::ui
     if (encoding.data) {
         const Octets octets{encoding.data, encoding.length};
         refuseStoredXml(world, octets);
-        if (isImplicit(type) && !isOneBerValue(octets)) raise(world, Row::misencodedValue);
+        if (isImplicit(type) ? !isOneBerValue(octets) : !mayBelong(contents, octets)) raise(world, Row::misencodedValue);
         if (own.empty() && !isImplicit(type)) refuseForeign(encoder, octets);
     }
     if (!isImplicit(type) || own.size() == type.tags.size())

@@ -108,7 +108,7 @@ TEST_P(ForeignExtensions, DeferredValuesStayInTheirPlace)
                           types.field("late", isImplicit ? text.implicitTag(1) : text, &Deferring::late).optional(0x40),
                           types.field("after", number(2), &Deferring::after).optional(0x20)}));
         World world{types, linkOf(rules(), types)};
-        vyrSetEncodingFlags(&world, rules().flags | VYR_CHECK_STORED_XML);
+        vyrSetEncodingFlags(&world, rules().flags & ~std::uint32_t{VYR_CHECK_STORED_XML});
         const auto codeFor = [&](std::string_view xml, const char* ber) {
             const Octets octets = isExer ? Octets(xml.data(), xml.size()) : hex(ber);
             Deferring value{0x40, 0, {}, 0};

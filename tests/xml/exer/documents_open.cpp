@@ -322,6 +322,20 @@ void openTypes(Documents& d)
     const Type typed = either<VyrOpenTypeValue, int>(t, later, t.integer()).useType();
     d.add("a deferred alternative is the whole element", typed, firstOf<VyrOpenTypeValue, int>(stored("<E>5</E>")), "<E>5</E>");
     d.refuse("and no other one", typed, firstOf<VyrOpenTypeValue, int>(stored("<F>5</F>")), "0037E");
+    for (const char* const text : {"5", "<Plain>5</Plain>"}) {
+        VyrOpenTypeValue* const held = d.keep(stored(text));
+        d.refuse("content that is stored", nillable<VyrOpenTypeValue>(t, later), Nillable<VyrOpenTypeValue>{1, held}, "0037E");
+        d.refusePair("an attribute that is", later.attribute(), *held, t.integer(), 1, "0037E");
+    }
+
+    const Type point = pair<int, int>(t, t.integer(), t.integer()).named("Point").as<Pair<int, int>>();
+    const VyrOpenTypeValue two{t.requirePdu(point), 0, nullptr, d.keep(Pair<int, int>{1, 2})};
+    d.addPair("a deferred value among others", t.deferred(point).untagged(), two, t.integer().xmlName("c"), 3,
+              "<P><a>1</a><b>2</b><c>3</c></P>");
+    const Type unnamed = t.openType().untagged();
+    d.addPair("so is an open type", unnamed, stored("<x>1</x>"), t.integer(), 3, "<P><x>1</x><b>3</b></P>");
+    for (const char* const text : {"\x02\x01\x05", "5", "<x/><y/>"})
+        d.refusePair("which needs an element there", unnamed, stored(text), t.integer(), 3, "0037E");
 
     const Type octets = t.octetString();
     const Contained<int> decoded{{}, five};

@@ -94,19 +94,21 @@ TEST_F(ExerCall, OpenTypesAreEncodedOnlyOnRequestAndStandOnTheirOwnLines)
     EXPECT_EQ(written(value), "<O>\n  <inner a=\"1\">\n    <b>2</b>\n  </inner>\n</O>");
 }
 
-// A few octets of BER can nest open types as deep as the limit allows.
-TEST_F(ExerCall, StoredContentIsCheckedOnlyOnRequest)
+TEST_F(ExerCall, StoredMarkupIsCheckedOnlyOnRequest)
 {
-    using Holder = Nillable<VyrOpenTypeValue>;
-    const int pdu = t.requirePdu(nillable<VyrOpenTypeValue>(t, t.deferred(t.integer().as<int>())).as<Holder>());
-    std::uint8_t digit = '5';
-    VyrOpenTypeValue content{.length = 1, .encoding = &digit};
-    start();
-    EXPECT_EQ(written(Holder{1, &content}, pdu), R"(<N a="1">5</N>)");
-    vyrSetEncodingFlags(&*world, VYR_CHECK_STORED_XML);
-    EXPECT_THAT(written(Holder{1, &content}, pdu), HasSubstr("0037E"));
+    const int pdu = t.requirePdu(t.openType().named("O").as<VyrOpenTypeValue>());
+    const auto stored = [](std::string_view text) {
+        const auto octets = pointingTo<std::uint8_t>(text);
+        return VyrOpenTypeValue{.length = octets.count, .encoding = octets.elements};
+    };
+    start(NO_XML_DECLARATION | COMPACT_XER_ENCODING);
+    EXPECT_EQ(written(stored("<x/><y>"), pdu), "<O><x/><y></O>");
+    EXPECT_EQ(written(stored("\x02\x01\x05"), pdu), "<O>020105</O>");
+    vyrSetEncodingFlags(&*world, NO_XML_DECLARATION | COMPACT_XER_ENCODING | VYR_CHECK_STORED_XML);
+    EXPECT_EQ(written(stored("<x/><y>"), pdu), "<O>3C782F3E3C793E</O>");
 }
 
+// A few octets of BER can nest open types as deep as the limit allows.
 TEST_F(ExerCall, NestedBase64EndsBeforeItGrowsOutOfProportion)
 {
     t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.openType().base64().named("O").as<VyrOpenTypeValue>());

@@ -291,7 +291,7 @@ std::uint64_t countKeptElements(const ValueFrame& holder);
 
 inline bool hasEncoding(const OpenTypeParts& parts) { return parts.encoding && parts.length != 0; }
 
-// A deferred alternative of USE-TYPE keeps the element of its CHOICE. With VYR_CHECK_STORED_XML anything else is refused.
+// A deferred alternative of USE-TYPE keeps the element of its CHOICE. Anything else is refused.
 bool isStoredWhole(const ValueFrame& choice, const Component& alternative);
 
 // A CONTAINING value whose decoded form becomes part of this document.

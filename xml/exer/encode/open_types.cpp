@@ -9,7 +9,7 @@
 namespace vyr::exer::encode {
 namespace {
 
-// What a deferred value keeps is its own element. From a decoder of other rules it could be that of another component.
+// What a deferred value keeps is its own element. From a decoder of other rules it may be anything.
 bool isElementOf(const ValueFrame& frame, std::string_view text)
 {
     if (!isWellFormedXml(text, Fragment::onlyElement)) return false;
@@ -17,17 +17,26 @@ bool isElementOf(const ValueFrame& frame, std::string_view text)
     return name.substr(name.find(':') + 1) == frame.name;
 }
 
+bool isBesideOthers(const ValueFrame& frame) { return frame.name.empty() && frame.info().is(VYR_EXER_UNTAGGED); }
+
+// Whether a decoder can find the stored text in its place. Without VYR_CHECK_STORED_XML an application answers for its markup.
+bool isReadable(const ValueFrame& frame, std::string_view text)
+{
+    if (isBesideOthers(frame)) return isWellFormedXml(text, Fragment::oneElement);
+    return frame.encoder.has(VYR_CHECK_STORED_XML) ? isWellFormedXml(text, Fragment::anyMarkup) : hasOnlyXmlOctets(text);
+}
+
 void writeStored(ValueFrame& frame)
 {
     const std::string_view text = frame.item.text();
-    const bool isChecked = frame.encoder.has(VYR_CHECK_STORED_XML);
-    if (isChecked && frame.type.isDeferred) {
-        const bool fits = frame.name.empty() ? isWellFormedXml(text, Fragment::onlyElement) : isElementOf(frame, text);
-        if (!fits) frame.encoder.fail(Row::misencodedValue);
+    if (frame.type.isDeferred) {
+        const bool isWholeChoice = frame.parent && frame.parent->info().is(VYR_EXER_USE_TYPE); // see isStoredWhole
+        if (!isWholeChoice && !isElementOf(frame, text)) frame.encoder.fail(Row::misencodedValue);
+    } else if (isConverting(frame.encoder.world) || !isReadable(frame, text)) {
+        if (frame.info().is(VYR_EXER_BASE64)) return callVariant(frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
+        if (isBesideOthers(frame)) frame.encoder.fail(Row::misencodedValue); // digits need an element of their own
+        return callVariant(frame, VYR_EXER_VARIANT_OPEN_TYPE);
     }
-    if (isConverting(frame.encoder.world) || (isChecked && !isWellFormedXml(text, Fragment::anyMarkup)))
-        return callVariant(frame,
-                           frame.info().is(VYR_EXER_BASE64) ? VYR_EXER_VARIANT_BASE64_OPEN_TYPE : VYR_EXER_VARIANT_OPEN_TYPE);
     checkMarkupFits(frame);
     frame.encoder.out.put(text);
     if (frame.embedded && !text.empty()) writeNextText(*frame.embedded);
@@ -114,8 +123,8 @@ bool isStoredWhole(const ValueFrame& choice, const Component& alternative)
     if (!hasEncoding(parts)) return false;
     const std::uint8_t* const data = heldData(held.value(), parts.encoding, parts.length).data;
     const bool isWhole = data && isElementOf(choice, asText({data, parts.length}));
-    if (!isWhole && choice.encoder.has(VYR_CHECK_STORED_XML)) choice.encoder.fail(Row::misencodedValue);
-    return isWhole;
+    if (!isWhole) choice.encoder.fail(Row::misencodedValue);
+    return true;
 }
 
 } // namespace vyr::exer::encode
