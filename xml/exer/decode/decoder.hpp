@@ -90,7 +90,7 @@ using ValueFrame = VyrExerDecFrame;
 // Elements in a row that only newer versions know, by their offsets in the document. See looksBehindUnknown.
 struct UnknownRun
 {
-    const Type* asker = nullptr;
+    const TypePlan* asker = nullptr;
     std::uint64_t place = 0; // of the asker, in the values around it
     std::uint64_t begin = 0, end = 0;
     bool answer = false;

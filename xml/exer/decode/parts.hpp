@@ -57,7 +57,7 @@ bool looksBehindUnknown(const ValueFrame& asker, IsUnknown isUnknown, Question q
     UnknownRun& last = decoder.lastUnknownRun;
     const std::optional<std::uint64_t> begin = decoder.scanner.documentOffset();
     const std::uint64_t place = placeIn(asker.around);
-    const bool isSameAsker = last.asker == &asker.type && last.place == place;
+    const bool isSameAsker = last.asker == asker.type.plan && last.place == place;
     if (begin && isSameAsker && *begin >= last.begin && *begin < last.end) return last.answer;
 
     xml::Bookmark here{decoder.scanner};
@@ -67,7 +67,7 @@ bool looksBehindUnknown(const ValueFrame& asker, IsUnknown isUnknown, Question q
         decoder.skipText();
     } while (decoder.scanner.isStartTag() && isUnknown(decoder.scanner.tag().name));
     const bool answer = decoder.scanner.isStartTag() && question(decoder.scanner.tag().name);
-    last = {&asker.type, place, begin.value_or(0), begin ? decoder.scanner.documentOffset().value_or(0) : 0, answer};
+    last = {asker.type.plan, place, begin.value_or(0), begin ? decoder.scanner.documentOffset().value_or(0) : 0, answer};
     here.rewind();
     return answer;
 }
