@@ -2,6 +2,7 @@
 // the trail when a part goes to the evaluator, which may have a message to write.
 #include "values/constraints/type_walker.hpp"
 
+#include "core/base/saved.hpp"
 #include "core/base/undo.hpp"
 #include "core/model/facts.hpp"
 #include "values/constraints/relation_scopes.hpp"
@@ -81,7 +82,8 @@ void evaluatePart(const CheckStep& part, const std::uint8_t* base, Trail& whole)
 {
     Check& check = giveFrame(whole);
     const Restore frames{check.world.frames, whole.frame};
-    const Restore inTable{check.isInTable, isInTable(whole, part, base)};
+    const Saved inTable{check.isInTable};
+    check.isInTable = isInTable(whole, part, base);
     const std::uint8_t* const place = base + part.offset;
     evaluateValue(check, *part.type, place, descend(whole, part, place));
 }
