@@ -94,6 +94,18 @@ TEST_F(ExerCall, OpenTypesAreEncodedOnlyOnRequestAndStandOnTheirOwnLines)
     EXPECT_EQ(written(value), "<O>\n  <inner a=\"1\">\n    <b>2</b>\n  </inner>\n</O>");
 }
 
+TEST_F(ExerCall, StoredContentIsCheckedOnlyOnRequest)
+{
+    using Holder = Nillable<VyrOpenTypeValue>;
+    const int pdu = t.requirePdu(nillable<VyrOpenTypeValue>(t, t.deferred(t.integer().as<int>())).as<Holder>());
+    std::uint8_t digit = '5';
+    VyrOpenTypeValue content{.length = 1, .encoding = &digit};
+    start();
+    EXPECT_EQ(written(Holder{1, &content}, pdu), R"(<N a="1">5</N>)");
+    vyrSetEncodingFlags(&*world, VYR_CHECK_STORED_XML);
+    EXPECT_THAT(written(Holder{1, &content}, pdu), HasSubstr("0037E"));
+}
+
 TEST_F(ExerCall, StoredMarkupIsCheckedOnlyOnRequest)
 {
     const int pdu = t.requirePdu(t.openType().named("O").as<VyrOpenTypeValue>());

@@ -17,13 +17,20 @@ bool isElementOf(const ValueFrame& frame, std::string_view text)
     return name.substr(name.find(':') + 1) == frame.name;
 }
 
+// Without VYR_CHECK_STORED_XML an application answers for what it has stored. For a place without an element that can be the
+// text of a simple value.
+bool isText(const ValueFrame& frame, std::string_view text)
+{
+    return !frame.encoder.has(VYR_CHECK_STORED_XML) && hasOnlyXmlOctets(text) && text.find('<') == text.npos;
+}
+
 bool isBesideOthers(const ValueFrame& frame) { return frame.name.empty() && frame.info().is(VYR_EXER_UNTAGGED); }
 
-// Whether a decoder can find the stored text in its place. Without VYR_CHECK_STORED_XML an application answers for its markup.
+// Whether a decoder can find the stored XML of an open type in its place.
 bool isReadable(const ValueFrame& frame, std::string_view text)
 {
-    if (isBesideOthers(frame)) return isWellFormedXml(text, Fragment::oneElement);
-    return frame.encoder.has(VYR_CHECK_STORED_XML) ? isWellFormedXml(text, Fragment::anyMarkup) : hasOnlyXmlOctets(text);
+    if (!frame.encoder.has(VYR_CHECK_STORED_XML)) return hasOnlyXmlOctets(text);
+    return isWellFormedXml(text, isBesideOthers(frame) ? Fragment::oneElement : Fragment::anyMarkup);
 }
 
 void writeStored(ValueFrame& frame)
@@ -31,7 +38,8 @@ void writeStored(ValueFrame& frame)
     const std::string_view text = frame.item.text();
     if (frame.type.isDeferred) {
         const bool isWholeChoice = frame.parent && frame.parent->info().is(VYR_EXER_USE_TYPE); // see isStoredWhole
-        if (!isWholeChoice && !isElementOf(frame, text)) frame.encoder.fail(Row::misencodedValue);
+        const bool fits = isWholeChoice || isElementOf(frame, text) || (frame.name.empty() && isText(frame, text));
+        if (!fits) frame.encoder.fail(Row::misencodedValue);
     } else if (isConverting(frame.encoder.world) || !isReadable(frame, text)) {
         if (frame.info().is(VYR_EXER_BASE64)) return callVariant(frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
         if (isBesideOthers(frame)) frame.encoder.fail(Row::misencodedValue); // digits need an element of their own
@@ -122,9 +130,11 @@ bool isStoredWhole(const ValueFrame& choice, const Component& alternative)
     const OpenTypeParts parts = openTypeParts(held.value());
     if (!hasEncoding(parts)) return false;
     const std::uint8_t* const data = heldData(held.value(), parts.encoding, parts.length).data;
-    const bool isWhole = data && isElementOf(choice, asText({data, parts.length}));
-    if (!isWhole) choice.encoder.fail(Row::misencodedValue);
-    return true;
+    if (!data) return false;
+    const std::string_view text = asText({data, parts.length});
+    const bool isWhole = isElementOf(choice, text);
+    if (!isWhole && !isText(choice, text)) choice.encoder.fail(Row::misencodedValue);
+    return isWhole;
 }
 
 } // namespace vyr::exer::encode

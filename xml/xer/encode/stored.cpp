@@ -164,21 +164,15 @@ struct Contents
 
 // ---- Deferred values ----
 
-// Whether a start tag is that of a PDU of the type. One that a decoder of E-XER has kept is named by its component, and may
-// have attributes.
-bool isRootOf(VyrGlobal& world, const Type& type, const Markup& startTag)
-{
-    const std::string_view name = trimmed(insideOf(startTag));
-    return name == type.name.text || isToleratedXmlTypeName(type.entry(), name) || name == alternativeName(world, type.entry());
-}
-
-// What stands between the tags of a document's root element.
-std::string_view rootContent(VyrGlobal& world, const Type& type, std::string_view document)
+// What stands between the tags of a document's root element. One that a decoder of E-XER has kept may have attributes, which
+// would be lost.
+std::string_view rootContent(VyrGlobal& world, std::string_view document)
 {
     for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
         const Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
-        if (!isRootOf(world, type, root) || !isElement(document)) break;
+        const bool hasAttributes = trimmed(insideOf(root)).find_first_of(xmlSpaces) != std::string_view::npos;
+        if (hasAttributes || !isElement(document)) break;
         std::string_view content = rest.substr(0, 0);
         for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
             const Markup markup = takeMarkup(rest);
@@ -358,7 +352,7 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
     const std::uint8_t* const stored = StoredEncoding{value, parts}.data;
     if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
     const std::string_view document = asText({stored, parts.length});
-    const std::string_view content = rootContent(value.world, out.typeOf(bound), document);
+    const std::string_view content = rootContent(value.world, document);
     content.empty() ? element.writeEmpty() : element.writeElement([&] { putXml(out, content); });
     if (out.isTracing) traceText(element, About::length, document);
 }
