@@ -232,7 +232,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     const bool embeds = !isPlain && !hasText && random_.chance(40);
     const bool isOrdered = !isPlain && !hasText && !isNillable && random_.chance(30);
     const bool isSet = isPlain && random_.chance(25);
-    const bool isExtensible = isPlain && random_.chance(40);
+    const bool isExtensible = !hasText && !isNillable && !isOrdered && random_.chance(40);
     hasMixedContent_ |= embeds;
 
     std::vector<Member> attributes, children;
@@ -255,8 +255,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                 continue;
             }
             children.push_back(child(depth - 1, !isOrdered && !isSet));
-            children.back().isOptional = random_.chance(35) && !(isUntagged && children.size() == 1) &&
-                                         !(children.back().part.type.instructions.flags0 & VYR_EXER_UNTAGGED);
+            children.back().isOptional = random_.chance(35) && !(isUntagged && children.size() == 1);
         }
     }
 
