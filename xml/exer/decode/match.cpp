@@ -158,10 +158,12 @@ Unknown unknownIn(const Type& type, const Choices* around)
             }
             const Choices choices{&type, around};
             Unknown answer = Unknown::refused;
-            for (const Component& alternative : type.components())
-                if (alternative.isElement && !alternative.isNamed)
-                    answer = std::max(answer, unknownIn(*alternative.type, &choices));
-            return mustCome && answer != Unknown::refused ? Unknown::expected : answer;
+            for (const Component& alternative : type.components()) {
+                if (!alternative.isElement || alternative.isNamed) continue;
+                answer = std::max(answer, unknownIn(*alternative.type, &choices));
+                if (mustCome && answer != Unknown::refused) return Unknown::expected;
+            }
+            return answer;
         }
         case Family::structure: return unknownAt(type, 0, around).value_or(Unknown::refused);
         default: return Unknown::refused;
