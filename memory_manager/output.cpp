@@ -15,6 +15,7 @@ namespace vyr::dmem {
 namespace {
 
 constexpr std::size_t firstRegion = 1024;
+constexpr std::size_t smallestWrite = 16384; // into a file, before the encoding ends
 
 // For a finished encoding, from the application's allocator; nullptr after a failure outside calls.
 unsigned char* newBlock(VyrGlobal& world, std::size_t size)
@@ -109,7 +110,7 @@ bool Output::makeRoom(VyrGlobal& world, std::uint64_t count)
         fail(world, Failure::spaceFull, callerSize_);
         return false;
     }
-    if (target_ == Target::file && !backward_ && !compresses_ && !sorting.running()) {
+    if (target_ == Target::file && length_ >= smallestWrite && !backward_ && !compresses_ && !sorting.running()) {
         if (!writeOut(world, octets())) return false;
         length_ = 0;
         if (count <= free()) return true;

@@ -164,6 +164,24 @@ TEST_F(MemoryFiles, EncodingsFollowEachOtherInTheOutputFile)
     EXPECT_TRUE(contents("output") == expected);
 }
 
+// Each write takes a system call.
+TEST_F(MemoryFiles, OutputIsWrittenInLargePieces)
+{
+    ManagedWorld world;
+    ASSERT_EQ(vyrOpenEncoderOutputFile(&world, path("output").c_str()), 0);
+    EXPECT_EQ(world.call([&] {
+        Writer writer = open<Writer>(world, true);
+        writer.put(std::string(10'000, 'x'));
+        EXPECT_EQ(contents("output").size(), 0u);
+        writer.put(std::string(100'000, 'x'));
+        EXPECT_GT(contents("output").size(), 0u);
+        writer.finish();
+    }),
+              0);
+    EXPECT_EQ(contents("output").size(), 110'000u);
+    EXPECT_EQ(vyrCloseEncoderOutputFile(&world), 0);
+}
+
 TEST_F(MemoryFiles, MarkedFilesStandForBuffersAndStrings)
 {
     ManagedWorld world;
