@@ -1,6 +1,7 @@
 #include "core/notes/paths.hpp"
 
 #include <functional>
+#include <new>
 #include <utility>
 
 #include "vyr/world_block.h"
@@ -57,7 +58,10 @@ inline Paths::Path Paths::inside(const Path& path, const VyrFrame& frame, const 
 
     const Element element{path.element, frame.number};
     const bool isLast = last.element < elements_.size() && elements_[last.element] == element;
-    if (!isLast) elements_.push_back(element);
+    if (!isLast) {
+        if (elements_.size() == none) throw std::bad_alloc{}; // a message of some GB may have more than there are numbers for
+        elements_.push_back(element);
+    }
     inner.element = isLast ? last.element : static_cast<std::uint32_t>(elements_.size() - 1);
     return inner;
 }
