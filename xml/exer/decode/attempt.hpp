@@ -1,7 +1,7 @@
 // Tentative decoding: where a document does not say which alternative or component it means, the candidates are tried in turn.
 //
 //     for (const Component& candidate : candidates)
-//         if (Attempt{frame, candidate, place}.succeeds([&] { read(candidate); })) return;
+//         if (Attempt{frame, candidate, place}.succeeds([&] { return tryPart(frame, type, place); })) return;
 //
 // An attempt that fails leaves nothing behind: no message, no block, no note of a component relation, no embedded text; the
 // place is zeroed and the scanner stands where it stood. One that succeeds keeps what it has built.
@@ -11,8 +11,8 @@
 // the blocks of failed attempts until it is cleaned.
 //
 // An exception takes some thirty times as long as all the rest of an attempt. So a SEQUENCE, SET, CHOICE or list in a candidate
-// answers its errors by a return: see ValueFrame::fits. The routines of simple types throw, but most texts that can't fit are
-// ruled out before (glance.hpp).
+// answers its errors by a return, and so does an unknown identifier: see ValueFrame::fits. Else the routines of simple types
+// raise errors, but most texts that can't fit are ruled out before (glance.hpp).
 //
 // One that has failed inside of another is not repeated when the other fails too (failed_attempts.hpp). Failures and what is
 // read again count against the scanner's budgets.
@@ -33,8 +33,8 @@ public:
     // candidate: the component or alternative of the frame's value that the work reads. place: its own, still zeroed.
     Attempt(const ValueFrame& whole, const Component& candidate, std::uint8_t* place);
 
-    // The work returns whether the candidate fits, or fails. A failure that no other candidate could avoid (memory, the nesting
-    // limit, input) is raised again. Work that has failed here before is not called.
+    // The work returns whether the candidate fits, or raises an error. A failure that no other candidate could avoid (memory,
+    // the nesting limit, input) is raised again. Work that has failed here before is not called.
     template <class Work>
     bool succeeds(Work&& work)
     {
@@ -49,7 +49,7 @@ public:
             recover(code);
             return false;
         }
-        if (isDryRun_ && log_.size() != blocks_) { // now errors are raised: no attempt is open
+        if (isDryRun_ && log_.size() != blocks_) { // once more, into the area. No attempt is open now, so an error is raised
             undo();
             const Restore repeating{decoder_.repeatsAttempt, true};
             work();
@@ -74,7 +74,7 @@ private:
 
     bool isKnownToFail() const;
     void remember() const;
-    void recover(int code);
+    void recover(int code); // 0: refused by a return
     std::uint64_t undo(std::uint64_t cost = 64);
 
     Decoder& decoder_;

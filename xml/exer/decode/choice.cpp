@@ -102,7 +102,7 @@ public:
             }
         }
         begin();
-        if (alternatives_.empty()) decoder_.refuse(type_);
+        if (alternatives_.empty()) decoder_.fail(type_);
         if (named) flags_ |= isTypeKnown;
         if (isUnknown) flags_ |= isGuessed;
         if (type_.info.is(VYR_EXER_USE_UNION)) flags_ |= isSharedText;
@@ -177,8 +177,8 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
-    // one that was read.
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first one, then of the one that was
+    // read.
     [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
         const auto read = [&] { return tryPart(frame_, enter(index), placeOf(index)); };

@@ -15,7 +15,7 @@ void _vyr_dex_utc_time(VyrExerDecFrame* frame)
     if (text.size() > longest) decoder.scanner.fail(Row::timeTextTooLong, longest);
 
     VyrTimeStruct time;
-    if (!takeTime(text, timeTypeOfStruct(frame->type.entry()), time) || !text.empty()) decoder.refuse(frame->type);
+    if (!takeTime(text, timeTypeOfStruct(frame->type.entry()), time) || !text.empty()) decoder.fail(frame->type);
     if (const auto fault = findFieldFault(fieldsOf(time)); fault && !decoder.has(NOCONSTRAIN))
         decoder.scanner.fail(fault->row, fault->value);
     decoder.requireEndOfValue();

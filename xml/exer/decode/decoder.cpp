@@ -48,7 +48,7 @@ void Decoder::skipElement()
     scanner.next();
 }
 
-void Decoder::refuse(const Type& type) const
+void Decoder::fail(const Type& type) const
 {
     const char* const name = ownOrXmlTypeName(world, type.entry());
     scanner.fail(Row::xmlValueExpected, name ? name : "");

@@ -55,7 +55,7 @@ struct VyrExerDecFrame
     vyr::xml::Tag* tag = nullptr; // of the element whose content the value is; nullptr for attributes and items
     unsigned flags = 0;           // FrameFlags
     bool isCandidate = false;     // see fits
-    bool isRefused = false;
+    bool isRefused = false;       // the type's routine found that the candidate does not fit
     vyr::exer::decode::CollectedList* embedded = nullptr; // takes the text after each child element (EMBED-VALUES)
     const vyr::exer::decode::Order* order = nullptr;      // the USE-ORDER of the enclosing SEQUENCE is about these components
     vyr::xml::Attribute* attribute = nullptr;             // for an item of ANY-ATTRIBUTES
@@ -78,7 +78,8 @@ struct VyrExerDecFrame
         return !isRefused;
     }
 
-    // For a routine that finds an error: `return frame.refuse(row)`. Raises unless the value is a candidate's.
+    // For a routine that finds an error: `return frame.refuse(row)`. False for a candidate's value; otherwise raises, as every
+    // function called fail does.
     template <class... Details>
     [[nodiscard, gnu::cold]] bool refuse(vyr::Row row, const Details&... details) const;
 };
@@ -125,7 +126,7 @@ public:
         if (!type.readsStartTag) enter(tag);
         frame.isCandidate = mayRefuse;
         type.read(&frame);
-        if (frame.isCandidate && (frame.isRefused || scanner.hasMore(tag))) return false; // one test for all other values
+        if (frame.isCandidate && (frame.isRefused || scanner.hasMore(tag))) return false; // outside of attempts, a single test
         close(tag);
         return true;
     }
@@ -165,7 +166,7 @@ public:
     }
 
     // "Expecting XML value of type".
-    [[noreturn, gnu::cold]] void refuse(const Type& type) const;
+    [[noreturn, gnu::cold]] void fail(const Type& type) const;
 
     VyrGlobal& world;
     const Types& types;

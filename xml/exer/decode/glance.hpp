@@ -58,9 +58,9 @@ private:
     int typesLeft_ = 0;
 };
 
-// Whether the text of a simple value or LIST in a candidate is none of the type, which its routine would answer with an
-// exception. The value's element is pending, or the content is that of an element around it.
-[[gnu::cold]] bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place);
-[[gnu::cold]] bool isNoValue(const ValueFrame& content);
+// For a part of a candidate, whose routine would raise an error: whether the part is a simple value or LIST, and its text rules
+// that out.
+[[gnu::cold]] bool isNoValue(Decoder& decoder, const Type& type, const std::uint8_t* place); // its element is pending
+[[gnu::cold]] bool isNoValue(const ValueFrame& content); // the content of an element that has been entered
 
 } // namespace vyr::exer::decode

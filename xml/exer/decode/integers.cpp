@@ -22,7 +22,7 @@ struct Spelling
 
     void check(const ValueFrame& frame) const
     {
-        if (!hasDigits) frame.decoder.refuse(frame.type);
+        if (!hasDigits) frame.decoder.fail(frame.type);
         if (frame.type.info.is(VYR_EXER_MODIFIED_ENCODINGS)) return;
         if (hasLeadingZero) frame.decoder.scanner.fail(Row::exerLeadingZerosForbidden);
         if (isNegative && isZero) frame.decoder.scanner.fail(Row::exerNegativeZeroForbidden);
@@ -79,7 +79,7 @@ public:
             if (!frame_.isRefused) decoder_.passEmptyElement();
             return;
         } else {
-            if (isEnumerated() && !isNumbered) decoder_.refuse(frame_.type);
+            if (isEnumerated() && !isNumbered) decoder_.fail(frame_.type);
             spelling_.isNegative = takeSign(frame_);
             readDigits();
             storeNumber();
@@ -132,7 +132,7 @@ private:
     // An extensible ENUMERATED has a value that stands for the identifiers of newer versions.
     [[gnu::cold]] void takeUnknown(const xml::Text& name) const
     {
-        if (info_.is(VYR_EXER_USE_NUMBER)) decoder_.refuse(frame_.type);
+        if (info_.is(VYR_EXER_USE_NUMBER)) decoder_.fail(frame_.type);
         if (isEnumerated() && type_.isExtensible) {
             const VyrControlTable& table = *decoder_.world.walkTable;
             const KnownEnumerators known = knownByPosition(table, *type_.entry);
@@ -231,7 +231,7 @@ bool readBoolean(ValueFrame& frame)
 
     Decoder& decoder = frame.decoder;
     decoder.scanner.skipSpace();
-    if (!decoder.scanner.isStartTag()) decoder.refuse(frame.type);
+    if (!decoder.scanner.isStartTag()) decoder.fail(frame.type);
     const bool truth = requireTruth(frame, decoder.scanner.tag().name, false);
     if (!frame.isRefused) decoder.passEmptyElement();
     return truth;
@@ -278,6 +278,6 @@ void _vyr_dex_null(VyrExerDecFrame* frame)
     Decoder& decoder = frame->decoder;
     const Target target{decoder.builder, *frame->type.plan, frame->place};
     decoder.scanner.skipSpace();
-    if (decoder.scanner.isCharacter()) decoder.refuse(frame->type);
+    if (decoder.scanner.isCharacter()) decoder.fail(frame->type);
     if (frame->has(isItem) && decoder.scanner.isStartTag()) decoder.passEmptyElement();
 }

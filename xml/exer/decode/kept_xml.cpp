@@ -177,7 +177,7 @@ void _vyr_dex_anyel_nlltrm_char(VyrExerDecFrame* frame) { readAnyElement(*frame)
 void _vyr_dex_anyattr_nlltrm_char(VyrExerDecFrame* frame)
 {
     Decoder& decoder = frame->decoder;
-    if (!frame->attribute) decoder.refuse(frame->type);
+    if (!frame->attribute) decoder.fail(frame->type);
     const std::string_view text = attributeText(decoder, *frame->attribute);
     if (text.size() > limitOf(*frame)) decoder.scanner.fail(Row::sizeOfString, text.size());
     placeText(decoder, *frame->type.plan, frame->place, text);

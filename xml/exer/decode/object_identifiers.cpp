@@ -50,11 +50,11 @@ public:
     }
 
 private:
-    [[noreturn]] void refuse() const { frame_.decoder.refuse(frame_.type); }
+    [[noreturn]] void fail() const { frame_.decoder.fail(frame_.type); }
 
     std::uint64_t number() const
     {
-        if (!isDecimalDigit(scanner_.character())) refuse();
+        if (!isDecimalDigit(scanner_.character())) fail();
         std::uint64_t number = 0;
         for (; isDecimalDigit(scanner_.character()); scanner_.nextAscii()) {
             number = appendDigit(frame_.decoder.world, number, scanner_.character());
@@ -80,11 +80,11 @@ private:
         if (!scanner_.is('(')) {
             if (const std::optional<std::uint64_t> arc = arcNamed(place_, {name, length})) return *arc;
             if (place_ == ArcPlace::first && length <= longest) scanner_.fail(Row::oidTooLarge, 0);
-            refuse();
+            fail();
         }
         scanner_.nextAscii();
         const std::uint64_t arc = number();
-        if (!scanner_.is(')')) refuse();
+        if (!scanner_.is(')')) fail();
         scanner_.nextAscii();
         return arc;
     }

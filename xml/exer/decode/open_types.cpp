@@ -180,7 +180,7 @@ public:
             if (decodes && scanner_.isTag() && !byDefault) return readElement();
             if (scanner_.isStartTag()) return keepElement();
         } else if (scanner_.isStartTag()) {
-            decoder_.refuse(string_);
+            decoder_.fail(string_);
         }
         const auto* const value = static_cast<const std::uint8_t*>(byDefault);
         if (decodes && value && loadPointer(value + parts_.decoded->offset)) return copyDecoded(value);

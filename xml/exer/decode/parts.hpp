@@ -11,6 +11,7 @@
 
 namespace vyr::exer::decode {
 
+// mayRefuse: see ValueFrame::fits.
 [[nodiscard]] inline bool readPart(const ValueFrame& whole, const Type& type, std::uint8_t* place, bool mayRefuse)
 {
     if (type.hasElement) return whole.decoder.elementFits(type, place, mayRefuse);

@@ -36,7 +36,7 @@ constexpr std::size_t longest = 255; // text that is read
 RealText readSpecialElement(const ValueFrame& frame)
 {
     const std::optional<VyrRealSpecial> special = specialElement(frame.decoder.scanner.tag().name.text);
-    if (!special) frame.decoder.refuse(frame.type);
+    if (!special) frame.decoder.fail(frame.type);
     frame.decoder.passEmptyElement();
     return {.special = *special, .isElement = true};
 }
@@ -92,7 +92,7 @@ RealText readNumber(const ValueFrame& frame)
     Decoder& decoder = frame.decoder;
     const std::string_view text = readAsciiWord(decoder, longest + 1);
     const std::optional<RealText> real = text.size() <= longest ? parse(text) : std::nullopt;
-    if (!real) decoder.refuse(frame.type);
+    if (!real) decoder.fail(frame.type);
     decoder.requireEndOfValue();
     return *real;
 }
@@ -103,7 +103,7 @@ RealText readReal(const ValueFrame& frame, RealForm form)
     scanner.skipSpace();
     RealText real = scanner.isStartTag() ? readSpecialElement(frame) : readNumber(frame);
     if (const std::optional<Row> fault = findFault(frame.type, real, form)) {
-        if (*fault == Row::xmlValueExpected) frame.decoder.refuse(frame.type);
+        if (*fault == Row::xmlValueExpected) frame.decoder.fail(frame.type);
         scanner.fail(*fault);
     }
     if (form == RealForm::decimal && real.isZero && real.text.starts_with('-')) real.text.remove_prefix(1);

@@ -72,8 +72,8 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
-    // one that was read.
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first one, then of the one that was
+    // read.
     [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
         while (!components_[index].isRequired) {
@@ -94,7 +94,7 @@ private:
         }
         if (!type_.plan->isExtensible && !skipsUnknown()) return Unmatched::endsValue;
         if (isAtOthersElement() || isAtNextComponent(next_)) return Unmatched::endsValue;
-        if (!refuseKnown()) return Unmatched::refused;
+        if (!requireUnknown()) return Unmatched::refused;
         if (skipsUnknown()) {
             skipChild();
             return Unmatched::passed;

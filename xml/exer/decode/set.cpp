@@ -74,8 +74,8 @@ private:
         return none;
     }
 
-    // The last candidate is not decoded tentatively: its errors are reported. index: of the first, then of the
-    // one that was read.
+    // The last candidate is not decoded tentatively: its errors are reported. index: of the first one, then of the one that was
+    // read.
     [[nodiscard, gnu::noinline]] bool readCandidates(std::size_t& index)
     {
         for (;;) {
@@ -93,7 +93,7 @@ private:
     {
         if (type_.plan->isExtensible || skipsUnknown()) {
             if (isAtOthersElement() || isAtNextComponent(0)) return Unmatched::endsValue;
-            if (!refuseKnown()) return Unmatched::refused;
+            if (!requireUnknown()) return Unmatched::refused;
         }
         if (type_.plan->isExtensible) {
             passUnknown();

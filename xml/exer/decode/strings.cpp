@@ -154,7 +154,7 @@ private:
     Decoder& decoder = frame.decoder;
     Characters time{frame, Storage::octet, limitOf(frame)};
     time.readWord();
-    if (time.text.total() == 0) decoder.refuse(frame.type);
+    if (time.text.total() == 0) decoder.fail(frame.type);
     time.place();
     if (!frame.has(isItem)) decoder.scanner.skipSpace();
     if (frame.type.plan->family == Family::timeText || decoder.has(NOCONSTRAIN)) return;

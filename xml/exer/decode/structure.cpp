@@ -146,7 +146,7 @@ void Structure::skipChild()
 bool Structure::skipChildren()
 {
     for (; scanner_.isStartTag(); skipChild())
-        if (!refuseKnown()) return false;
+        if (!requireUnknown()) return false;
     return true;
 }
 
@@ -203,7 +203,7 @@ void Structure::passLastExtensions()
     while (scanner_.isStartTag() && unknownAround(frame_) < Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
 }
 
-bool Structure::refuseKnown() { return frame_.has(isGuessed) || !isKnown() || refuseChild(); }
+bool Structure::requireUnknown() { return frame_.has(isGuessed) || !isKnown() || refuseChild(); }
 
 bool Structure::refuseChild()
 {

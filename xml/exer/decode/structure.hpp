@@ -47,6 +47,8 @@ protected:
         completeChild(index);
         return true;
     }
+
+    // The same in an attempt. False: it does not fit, and the next candidate may be tried.
     bool tryComponent(std::size_t index);
 
     // Whether the pending element, which is none that can come here, belongs to a value around this UNTAGGED one.
@@ -71,7 +73,7 @@ protected:
 
     // An element of a component that comes too late, or again, is no unknown extension.
     bool isKnown() const { return hasElementNamed(decoder_, type_, scanner_.tag().name); }
-    [[nodiscard]] bool refuseKnown();
+    [[nodiscard]] bool requireUnknown();
 
     // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
@@ -82,6 +84,8 @@ protected:
     enum class [[nodiscard]] Unmatched{passed, endsValue, refused};
 
     [[nodiscard]] bool readFromEmptyContent(std::size_t index);
+
+    // Like ValueFrame::refuse: false, or an error that names the pending element or the component.
     [[nodiscard, gnu::cold]] bool refuseChild();
     [[nodiscard, gnu::cold]] bool refuse(Row row, std::size_t index);
 
