@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::uint64_t allocationOverhead = 32;
 
-// Who decodes such a value may send it on as XML: there each value takes a line, indented by its depth. Only NULLs share one.
+// Who decodes such a value may send it on as XML, where each component takes a line that is indented by its depth.
 constexpr std::uint64_t lineOfXml = 256;
 
 // The memory behind the pointers in a value of a type whose encoding is always empty, and the lines of its components. Such a
@@ -26,8 +26,7 @@ std::uint64_t octetsBehind(const TypePlan& type)
 void spendOnEmptyElements(VyrGlobal& world, const TypePlan& list, std::uint64_t count)
 {
     const std::uint64_t node = list.links != Links::none ? list.dataOffset + allocationOverhead : 0;
-    const std::uint64_t line = kindInfo(*list.element->entry).family == Family::null ? 0 : lineOfXml;
-    spendWithoutInput(world, count, node + list.stride + line + octetsBehind(*list.element));
+    spendWithoutInput(world, count, node + list.stride + octetsBehind(*list.element));
 }
 
 } // namespace vyr

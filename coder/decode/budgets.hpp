@@ -51,7 +51,7 @@ inline void spendWithoutInput(VyrGlobal& world, std::uint64_t count, std::uint64
     spent += static_cast<std::uint32_t>(count * weight);
 }
 
-// list: the type of the elements' SET OF or SEQUENCE OF. Values in the elements count, too.
+// list: the type of the elements' SET OF or SEQUENCE OF. Components of the elements count, too.
 void spendOnEmptyElements(VyrGlobal& world, const TypePlan& list, std::uint64_t count);
 
 [[noreturn]] inline void raiseMemoryLimit(VyrGlobal& world)

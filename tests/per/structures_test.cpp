@@ -524,15 +524,15 @@ TEST(PerDecoder, countsElementsWithoutBitsWithAllTheirBlocks)
     }
 }
 
-// Two octets could become 100 MB of XML.
-TEST(PerDecoder, countsTheValuesInElementsWithoutBits)
+// Three octets could become 100 MB of XML.
+TEST(PerDecoder, countsTheComponentsInElementsWithoutBits)
 {
     TableBuilder t;
-    const Type empty = t.sequence<Empty>("Empty", {t.field("null", t.null(), &Empty::null)});
-    t.pdu(t.sequenceOf(empty).as<Counted<Empty>>()).pdu(t.sequenceOf(t.null()).as<Bytes>());
+    const Type holder = t.sequence<Empty>("Empty", {t.field("null", t.null(), &Empty::null)});
+    t.pdu(t.sequenceOf(holder).as<Counted<Empty>>()).pdu(t.sequenceOf(t.integer().range(5, 5).as<uint8_t>()).as<Bytes>());
     PerWorld world{t};
-    EXPECT_TRUE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C2 00"), 1)) << "2^15 of them; " << world.message();
-    EXPECT_FALSE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C2 01"), 1));
+    EXPECT_TRUE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C4 00"), 1)) << "2^16 of them; " << world.message();
+    EXPECT_FALSE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C4 01"), 1));
     EXPECT_THAT(world.message(), HasSubstr("D0063"));
     EXPECT_TRUE(world.decode<uint8_t>(VYR_PER_UNALIGNED, hex("C4 C4 C4 C4 00"), 2)) << world.message();
 }
