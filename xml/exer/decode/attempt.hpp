@@ -49,11 +49,7 @@ public:
             recover(code);
             return false;
         }
-        if (isDryRun_ && log_.size() != blocks_) { // once more, into the area. No attempt is open now, so an error is raised
-            undo();
-            const Restore repeating{decoder_.repeatsAttempt, true};
-            work();
-        }
+        if (isDryRun_ && log_.size() != blocks_) repeat(work);
         return true;
     }
 
@@ -71,6 +67,15 @@ private:
         const Restore<decltype(VyrWorldBlock::allocHooks.allocValue)> copierAllocates_;
         const Restore<std::uint32_t> openAttempts_;
     };
+
+    // After a dry run that succeeded: once more, into the caller's area. No attempt is open now, so an error is raised.
+    template <class Work>
+    [[gnu::noinline]] void repeat(Work& work)
+    {
+        undo();
+        const Restore repeating{decoder_.repeatsAttempt, true};
+        work();
+    }
 
     bool isKnownToFail() const;
     void remember() const;

@@ -154,15 +154,16 @@ private:
                       place.offset + alternative.offset);
     }
 
-    // Constraints tell candidates apart, so they count here whatever the call's flags say. Those of the CHOICE may too.
+    // Constraints tell candidates apart, so they count here whatever the call's flags say. Those of the CHOICE may too. But those
+    // of the last candidate select nothing: they are checked with the whole value, if the call wants that.
     template <class Read>
-    bool tryAlternative(std::size_t index, Read&& read)
+    bool tryAlternative(std::size_t index, bool isLast, Read&& read)
     {
         const Type& type = enter(index);
-        const Restore flags{decoder_.flags, decoder_.flags & ~std::uint32_t{NOCONSTRAIN}};
+        const Restore flags{decoder_.flags, decoder_.flags & ~(isLast ? 0 : std::uint32_t{NOCONSTRAIN})};
         return Attempt{frame_, type_.firstComponent[index], placeOf(index)}.succeeds([&] {
             if (!read()) return false;
-            if (!type.info.has(VYR_EXER_CHECKED)) return true;
+            if (isLast || !type.info.has(VYR_EXER_CHECKED)) return true;
             select(index);
             return meetsConstraints(decoder_, type_, frame_.place);
         });
@@ -185,7 +186,7 @@ private:
         for (std::size_t other; (other = search(index + 1, scanner_.tag().name)) != none; index = other) {
             const Component& alternative = alternatives_[index];
             const bool isRuledOut = alternative.isNamed && Glance{decoder_}.rulesOut(*alternative.type, placeOf(index));
-            if (!isRuledOut && tryAlternative(index, read)) return true;
+            if (!isRuledOut && tryAlternative(index, false, read)) return true;
         }
         return readPart(frame_, enter(index), placeOf(index));
     }
@@ -259,12 +260,8 @@ private:
         enterContent(frame_);
         for (std::uint32_t position = 0; (position = nextOfUnion(position)) < alternatives_.size(); ++position) {
             index = type_.info.alternativeAt(position);
-            const Component& alternative = type_.firstComponent[index];
             const bool isLast = position + 1 == alternatives_.size();
-
-            // The last alternative's constraints select nothing: they are checked with the whole value, if the call wants that.
-            const auto read = [&] { return readWholeText(index); };
-            if (isLast ? Attempt{frame_, alternative, placeOf(index)}.succeeds(read) : tryAlternative(index, read)) return true;
+            if (tryAlternative(index, isLast, [&] { return readWholeText(index); })) return true;
         }
         const OutsideParts outside{part_};
         return frame_.refuse(Row::exerNoAlternativeFits);
