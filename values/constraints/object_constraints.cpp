@@ -52,12 +52,20 @@ bool isReadableAs(const Check& check, const OpenTypeParts& parts, const VyrTypeE
     return own && haveSameForm(*own, type);
 }
 
-// One constraint selects the type by which the contents of an open type are coded. Any other only narrows them: they are a
-// value of its type too, but keep their PDU number, or PER would send other octets than the receiver expects.
+// In a union with others, which a value may belong to instead.
+bool isAlternative(const Check& check, const VyrConstraintNode& node)
+{
+    const bool isFirst = &node == check.table.constraints;
+    return operatorOf(node) == ConstraintOperator::unionWith ||
+           (!isFirst && operatorOf((&node)[-1]) == ConstraintOperator::unionWith);
+}
+
+// One constraint selects the type by which the contents of an open type are coded. Any other that must hold only narrows them:
+// they are a value of its type too, but keep their PDU number, or PER would send other octets than the receiver expects.
 bool isNarrowing(const Check& check, const Value& openType, const VyrConstraintNode& node)
 {
     const VyrConstraintNode* const selecting = selectingConstraint(check.table, openType.type);
-    return selecting && selecting != &node;
+    return selecting && selecting != &node && !isAlternative(check, node);
 }
 
 // Class fields that any value fits.

@@ -279,6 +279,17 @@ TEST_F(InformationObjects, AndATypeConstraintBothHold)
     }
 }
 
+// In a union nothing is narrowed: a value need not belong to the other types as well.
+TEST_F(InformationObjects, BelongToOneTypeOfAUnion)
+{
+    const Type integer = t.integer().as<Int>(), digit = integer.range(0, 9);
+    const int either = t.requirePdu(t.openType().as<VyrOpenTypeValue>().constrained(holds(integer) | holds(digit)));
+    EXPECT_EQ(check(holding(integerPdu, &integer_), either), 0);
+    Int five = 5;
+    EXPECT_EQ(check(holding(t.requirePdu(digit), &five), either), 0);
+    EXPECT_EQ(check(holding(t.requirePdu(integer.range(0, 99)), &five), either), VYR_RC_TYPE_CONSTRAINT);
+}
+
 // Decoders point an absent component at its DEFAULT in the control table, which may lie in read-only memory.
 TEST_F(InformationObjects, LeaveDefaultValuesAsTheyAre)
 {
