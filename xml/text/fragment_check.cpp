@@ -58,18 +58,26 @@ private:
 
 } // namespace
 
+std::optional<Attribute> takeAttribute(std::string_view& tag)
+{
+    const std::size_t equals = tag.find('=');
+    if (equals == tag.npos) return std::nullopt;
+    std::string_view name = tag.substr(0, equals);
+    name = name.substr(0, name.find_last_not_of(xmlSpaces) + 1);
+    name = name.substr(name.find_last_of(xmlSpaces) + 1);
+    const std::size_t opening = tag.find_first_of("\"'", equals);
+    const std::size_t closing = opening == tag.npos ? opening : tag.find(tag[opening], opening + 1);
+    if (closing == tag.npos) return std::nullopt;
+    const std::string_view value = tag.substr(opening + 1, closing - opening - 1);
+    tag.remove_prefix(closing + 1);
+    return Attribute{name, value};
+}
+
 std::optional<std::string_view> declaredNamespace(std::string_view tag, std::string_view prefix)
 {
-    for (std::size_t equals; (equals = tag.find('=')) != tag.npos;) {
-        std::string_view name = tag.substr(0, equals);
-        name = name.substr(0, name.find_last_not_of(xmlSpaces) + 1);
-        name = name.substr(name.find_last_of(xmlSpaces) + 1);
-        const std::size_t opening = tag.find_first_of("\"'", equals);
-        const std::size_t closing = opening == tag.npos ? opening : tag.find(tag[opening], opening + 1);
-        if (closing == tag.npos) return std::nullopt;
-        if (prefix.empty() ? name == "xmlns" : name.starts_with("xmlns:") && name.substr(6) == prefix)
-            return tag.substr(opening + 1, closing - opening - 1);
-        tag.remove_prefix(closing + 1);
+    while (const auto attribute = takeAttribute(tag)) {
+        const std::string_view name = attribute->name;
+        if (prefix.empty() ? name == "xmlns" : name.starts_with("xmlns:") && name.substr(6) == prefix) return attribute->value;
     }
     return std::nullopt;
 }
@@ -103,12 +111,12 @@ bool hasOnlyXmlOctets(std::string_view text)
 bool isWellFormedXml(std::string_view text, Fragment fragment)
 {
     if (!hasOnlyXmlOctets(text)) return false;
-    const bool allowsSurroundings = fragment != Fragment::onlyElement;
+    const bool allowsSurroundings = fragment != Fragment::onlyElement, isContent = fragment == Fragment::anyContent;
     OpenElements elements;
     bool hasElement = false;
     while (!text.empty()) {
         if (const std::string_view characters = takeCharacterData(text); !characters.empty()) {
-            if (elements.isNone() && !(allowsSurroundings && isAllXmlSpace(characters))) return false;
+            if (elements.isNone() && !isContent && !(allowsSurroundings && isAllXmlSpace(characters))) return false;
             continue;
         }
         const Markup markup = takeMarkup(text);
@@ -116,14 +124,14 @@ bool isWellFormedXml(std::string_view text, Fragment fragment)
         if (markup.kind == Markup::Kind::endTag) {
             if (!elements.close(markup)) return false;
         } else if (markup.opensElement()) {
-            if (elements.isNone() && hasElement) return false;
+            if (elements.isNone() && hasElement && !isContent) return false;
             hasElement = true;
             if (markup.kind == Markup::Kind::startTag) elements.open(markup);
         } else if (elements.isNone() && !allowsSurroundings) {
             return false;
         }
     }
-    return elements.isNone() && (hasElement || fragment == Fragment::anyMarkup);
+    return elements.isNone() && (hasElement || fragment <= Fragment::anyMarkup);
 }
 
 } // namespace vyr

@@ -14,12 +14,21 @@ namespace vyr {
 
 enum class Fragment : std::uint8_t
 {
+    anyContent, // elements and text, as between the tags of an element
     anyMarkup,  // at most one element, with white space, comments and processing instructions around it
     oneElement, // the same, and the element is there
     onlyElement // one element from the first octet to the last
 };
 
 bool isWellFormedXml(std::string_view text, Fragment fragment);
+
+struct Attribute
+{
+    std::string_view name, value; // as they are written, with prefix and references
+};
+
+// Takes the next attribute from a start tag; nothing when there is none.
+std::optional<Attribute> takeAttribute(std::string_view& tag);
 
 // The namespace that a start tag declares for a prefix, or without one as the default: as it is written, with its references.
 std::optional<std::string_view> declaredNamespace(std::string_view tag, std::string_view prefix);

@@ -106,6 +106,47 @@ TEST_F(ExerCall, StoredContentIsCheckedOnlyOnRequest)
     EXPECT_THAT(written(Holder{1, &content}, pdu), HasSubstr("0037E"));
 }
 
+// As a program may have put it together, in each place that a peer finds it in.
+TEST_F(ExerCall, DeferredValuesTakeStoredElementsWhereTheirsWouldStand)
+{
+    using Holder = Pair<VyrOpenTypeValue, int>;
+    const auto stored = [](std::string_view text) {
+        const auto octets = pointingTo<std::uint8_t>(text);
+        return VyrOpenTypeValue{.length = octets.count, .encoding = octets.elements};
+    };
+    const Type point = pair<int, int>(t, t.integer(), t.integer()).named("Point").as<Pair<int, int>>(),
+               later = t.deferred(point);
+    const Type c = t.integer().xmlName("c");
+    const int tagged = t.requirePdu(pair<VyrOpenTypeValue, int>(t, later, c).as<Holder>());
+    const int untagged = t.requirePdu(pair<VyrOpenTypeValue, int>(t, later.untagged(), c).as<Holder>());
+    const int nillablePdu = t.requirePdu(nillable<VyrOpenTypeValue>(t, later).as<Nillable<VyrOpenTypeValue>>());
+    using Choice = Either<VyrOpenTypeValue, bool>;
+    const int byType = t.requirePdu(either<VyrOpenTypeValue, bool>(t, later, t.boolean()).useType().as<Choice>());
+
+    const std::string content = "<a>1</a><b>2</b>";
+    start();
+    EXPECT_EQ(written(Holder{stored("<!-- 1 --> <a>" + content + "</a>\n"), 3}, tagged),
+              "<P><!-- 1 --> <a>" + content + "</a>\n<c>3</c></P>");
+    EXPECT_EQ(written(Holder{stored(content), 3}, untagged), "<P>" + content + "<c>3</c></P>");
+    VyrOpenTypeValue held = stored(content);
+    EXPECT_EQ(written(Nillable<VyrOpenTypeValue>{1, &held}, nillablePdu), "<N a=\"1\">" + content + "</N>");
+    EXPECT_EQ(written(firstOf<VyrOpenTypeValue, bool>(held), byType), "<E>" + content + "</E>");
+
+    // What a decoder of XER keeps, and what would end the element around.
+    const std::string document = "<Point>" + content + "</Point>";
+    for (const std::string& bad : {document, "</P>" + content, content + "<P>"}) {
+        held = stored(bad);
+        EXPECT_THAT(written(Holder{held, 3}, tagged), HasSubstr("0037E")) << bad;
+        EXPECT_THAT(written(Holder{held, 3}, untagged), HasSubstr("0037E")) << bad;
+        EXPECT_THAT(written(Nillable<VyrOpenTypeValue>{1, &held}, nillablePdu), HasSubstr("0037E")) << bad;
+        EXPECT_THAT(written(firstOf<VyrOpenTypeValue, bool>(held), byType), HasSubstr("0037E")) << bad;
+    }
+
+    vyrSetEncodingFlags(&*world, COMPACT_XER_ENCODING | NO_XML_DECLARATION | VYR_CHECK_STORED_XML);
+    EXPECT_EQ(written(Holder{stored("<a>1</a>"), 3}, untagged), "<P><a>1</a><c>3</c></P>");
+    EXPECT_THAT(written(Holder{stored(content), 3}, untagged), HasSubstr("0037E"));
+}
+
 TEST_F(ExerCall, StoredMarkupIsCheckedOnlyOnRequest)
 {
     const int pdu = t.requirePdu(t.openType().named("O").as<VyrOpenTypeValue>());

@@ -12,6 +12,7 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
     enum Passes
     {
         never,
+        asContent,
         asMarkup,
         asElement,
         always
@@ -26,7 +27,8 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         {"<a/><?p?>\n", asElement},
         {"", asMarkup},
         {" <!----> ", asMarkup},
-        {"<a/><a/>", never},
+        {"<a/>x<a/>", asContent},
+        {"x", asContent},
         {"</a><a>", never},
         {"<a b=\"/>", never},
         {"<a b=\"<\"/>", never},
@@ -34,7 +36,7 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         {"<a>", never},
         {"<a></b>", never},
         {"<a><b></a></b>", never},
-        {"<a/>x", never},
+        {"x</a>", never},
         {"<a<b/>/>", never},
         {"<a/><", never},
         {"<a><!-- -- --></a>", never},
@@ -46,6 +48,7 @@ TEST(FragmentCheck, TellsWhatMayBeCopiedIntoADocument)
         {"<a>\xA9</a>", never},
     };
     for (const auto& [text, passes] : cases) {
+        EXPECT_EQ(isWellFormedXml(text, Fragment::anyContent), passes >= asContent) << text;
         EXPECT_EQ(isWellFormedXml(text, Fragment::anyMarkup), passes >= asMarkup) << text;
         EXPECT_EQ(isWellFormedXml(text, Fragment::oneElement), passes >= asElement) << text;
         EXPECT_EQ(isWellFormedXml(text, Fragment::onlyElement), passes >= always) << text;

@@ -126,8 +126,9 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         cases.add(d, holding("<?xml version=\"1.0\"?>\n<!DOCTYPE R [<!-- > -->]><R>7</R><!-- </x> -->\n"), "<D>7</D>");
         cases.add(d, holding("<R></R>"), "<D/>");
         cases.add(d, holding("<D >7</D>"), "<D>7</D>");
-        // A decoder of E-XER keeps the element with its attributes, for which XER has no place.
-        for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>", "<D a='1'>7</D>"})
+        // A decoder of E-XER keeps the element with the document's namespaces and its attributes, for which XER has no place.
+        cases.add(d, holding("<D xmlns = 'urn:a' xmlns:b=\"urn:b='\">7</D>"), "<D>7</D>");
+        for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>", "<D xmlns='urn:a' a='1'>7</D>"})
             cases.refuse(d, holding(bad), "E0037E");
         const auto decoded = [&](const Outcome& outcome) {
             return encodesDecoded ? outcome : Outcome{VYR_RC_INVALID_ENCODING, "E0143E"};

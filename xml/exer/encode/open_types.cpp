@@ -1,27 +1,38 @@
 // Values that hold an encoding or another PDU: open types, ANY, CONTAINING.
 #include <algorithm>
 
+#include "coder/contents_type.hpp"
 #include "coder/encode/contained.hpp"
 #include "xml/exer/encode/element.hpp"
 #include "xml/stored_binary.hpp"
 #include "xml/text/fragment_check.hpp"
+#include "xml/text/markup.hpp"
+#include "xml/text/type_names.hpp"
 
 namespace vyr::exer::encode {
 namespace {
 
-// What a deferred value keeps is its own element. From a decoder of other rules it may be anything.
-bool isElementOf(const ValueFrame& frame, std::string_view text)
+// Without VYR_CHECK_STORED_XML an application may have put a layout of its own around an element.
+bool isElement(const Encoder& encoder, std::string_view text, std::string_view expected)
 {
-    if (!isWellFormedXml(text, Fragment::onlyElement)) return false;
-    const std::string_view name = text.substr(1, text.find_first_of(" \t\r\n/>") - 1);
-    return name.substr(name.find(':') + 1) == frame.name;
+    if (!isWellFormedXml(text, encoder.has(VYR_CHECK_STORED_XML) ? Fragment::onlyElement : Fragment::oneElement)) return false;
+    std::string_view tag;
+    do {
+        takeCharacterData(text);
+        const Markup markup = takeMarkup(text);
+        if (markup.opensElement()) tag = markup.text;
+    } while (tag.empty());
+    const std::string_view name = tag.substr(1, tag.find_first_of(" \t\r\n/>") - 1);
+    return name.substr(name.find(':') + 1) == expected;
 }
 
-// Without VYR_CHECK_STORED_XML an application answers for what it has stored. For a place without an element that can be the
-// text of a simple value.
-bool isText(const ValueFrame& frame, std::string_view text)
+// Whether a deferred value without an element of its own holds what would stand in that. A decoder of XER has kept a whole
+// element instead, named by the type.
+bool isContent(const ValueFrame& frame, std::string_view text)
 {
-    return !frame.encoder.has(VYR_CHECK_STORED_XML) && hasOnlyXmlOctets(text) && text.find('<') == text.npos;
+    const Encoder& encoder = frame.encoder;
+    if (!isWellFormedXml(text, encoder.has(VYR_CHECK_STORED_XML) ? Fragment::onlyElement : Fragment::anyContent)) return false;
+    return !isElement(encoder, text, ownOrXmlTypeName(encoder.world, contentsType(encoder.world, frame.type.entry->index)));
 }
 
 bool isBesideOthers(const ValueFrame& frame) { return frame.name.empty() && frame.info().is(VYR_EXER_UNTAGGED); }
@@ -38,7 +49,8 @@ void writeStored(ValueFrame& frame)
     const std::string_view text = frame.item.text();
     if (frame.type.isDeferred) {
         const bool isWholeChoice = frame.parent && frame.parent->info().is(VYR_EXER_USE_TYPE); // see isStoredWhole
-        const bool fits = isWholeChoice || isElementOf(frame, text) || (frame.name.empty() && isText(frame, text));
+        const bool fits =
+            isWholeChoice || (frame.name.empty() ? isContent(frame, text) : isElement(frame.encoder, text, frame.name));
         if (!fits) frame.encoder.fail(Row::misencodedValue);
     } else if (isConverting(frame.encoder.world) || !isReadable(frame, text)) {
         if (frame.info().is(VYR_EXER_BASE64)) return callVariant(frame, VYR_EXER_VARIANT_BASE64_OPEN_TYPE);
@@ -132,9 +144,9 @@ bool isStoredWhole(const ValueFrame& choice, const Component& alternative)
     const std::uint8_t* const data = heldData(held.value(), parts.encoding, parts.length).data;
     if (!data) return false;
     const std::string_view text = asText({data, parts.length});
-    const bool isWhole = isElementOf(choice, text);
-    if (!isWhole && !isText(choice, text)) choice.encoder.fail(Row::misencodedValue);
-    return isWhole;
+    if (isElement(choice.encoder, text, choice.name)) return true;
+    if (choice.encoder.has(VYR_CHECK_STORED_XML) || !isContent(held, text)) choice.encoder.fail(Row::misencodedValue);
+    return false;
 }
 
 } // namespace vyr::exer::encode

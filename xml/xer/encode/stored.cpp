@@ -164,6 +164,14 @@ struct Contents
 
 // ---- Deferred values ----
 
+// Namespaces mean nothing to XER.
+bool hasAttributes(std::string_view startTag)
+{
+    while (const auto attribute = takeAttribute(startTag))
+        if (attribute->name != "xmlns" && !attribute->name.starts_with("xmlns:")) return true;
+    return false;
+}
+
 // What stands between the tags of a document's root element. One that a decoder of E-XER has kept may have attributes, which
 // would be lost.
 std::string_view rootContent(VyrGlobal& world, std::string_view document)
@@ -171,8 +179,7 @@ std::string_view rootContent(VyrGlobal& world, std::string_view document)
     for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
         const Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
-        const bool hasAttributes = trimmed(insideOf(root)).find_first_of(xmlSpaces) != std::string_view::npos;
-        if (hasAttributes || !isElement(document)) break;
+        if (hasAttributes(root.text) || !isElement(document)) break;
         std::string_view content = rest.substr(0, 0);
         for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
             const Markup markup = takeMarkup(rest);
