@@ -422,7 +422,7 @@ TEST(Compare, SetsOfStringsInAnySegments)
     World world(types);
     const std::string text = "more than three words of eight octets";
     using Segment = Node<Varying<char, 40>>;
-    // The units of a string from one on, as a segment.
+    // Octets or bits of the text, as a segment.
     const auto segment = [&](Segment* next, std::size_t from, std::size_t count, bool isBits) {
         Segment made{next, {static_cast<std::uint32_t>(count), {}}};
         for (std::size_t i = 0; i < count; ++i) {
@@ -440,6 +440,7 @@ TEST(Compare, SetsOfStringsInAnySegments)
         Segment whole = segment(nullptr, 0, count, isBits);
         for (std::size_t first = 0; first < count; ++first) {
             const std::size_t second = first + (count - first) / 2;
+            // The same string in three segments. Zeros behind named bits make no difference.
             Segment zeros{nullptr, {pdu == named ? 9U : 0U, {}}};
             Segment last = segment(&zeros, second, count - second, isBits),
                     middle = segment(&last, first, second - first, isBits), begin = segment(&middle, 0, first, isBits);

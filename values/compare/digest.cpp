@@ -32,10 +32,10 @@ public:
     std::uint64_t result() const { return hash_.result(); }
 
 private:
-    template <class... Number>
-    void numbers(Number... all)
+    template <class Number>
+    void addNumber(Number number)
     {
-        (hash_.add(static_cast<std::uint64_t>(all)), ...);
+        hash_.add(static_cast<std::uint64_t>(number));
     }
 
     void addByKind(const Value& value);
@@ -60,9 +60,9 @@ private:
 void Digest::add(const Value& value)
 {
     ++all_.work;
-    numbers(all_.seed + (value ? 1 : 0));
+    addNumber(all_.seed + (value ? 1 : 0));
     if (value) addByKind(value);
-    numbers(all_.seed + 2);
+    addNumber(all_.seed + 2);
 }
 
 void Digest::addByKind(const Value& value)
@@ -72,8 +72,8 @@ void Digest::addByKind(const Value& value)
         case Family::classField:
         case Family::null: return;
         case Family::integer:
-        case Family::enumerated: return numbers(loadUnsigned(value.at, static_cast<int>(value.type.size)));
-        case Family::boolean: return numbers(*value.at != 0);
+        case Family::enumerated: return addNumber(loadUnsigned(value.at, static_cast<int>(value.type.size)));
+        case Family::boolean: return addNumber(*value.at != 0);
         case Family::real: return addReal(value);
         case Family::hugeInteger: {
             const Piece piece = onlyPiece(value, Form::pointer);
@@ -91,12 +91,12 @@ void Digest::addByKind(const Value& value)
         case Family::timeText: return addTimeText(textOf(value));
         case Family::timeStruct: return addTime(value.load<VyrTimeStruct>(), timeTypeOfStruct(value.type));
         case Family::objectIdentifier:
-            for (Arcs arcs{value}; const auto arc = arcs.next();) numbers(*arc);
+            for (Arcs arcs{value}; const auto arc = arcs.next();) addNumber(*arc);
             return;
         case Family::structure: return addComponents(value);
         case Family::choice: {
             const Component alternative = chosenAlternative(value);
-            numbers(static_cast<std::uint64_t>(alternative.number));
+            addNumber(alternative.number);
             if (alternative.hasValue()) add(alternative.value());
             return;
         }
@@ -133,11 +133,11 @@ void Digest::addText(std::string_view text, std::string_view more)
 // The bits that count in a comparison.
 std::uint64_t bitsOf(const Value& string)
 {
-    const bool hasNamedBits = string.type.index != 0;
+    const bool dropsZeros = hasNamedBits(string.type);
     std::uint64_t all = 0;
     std::uint64_t significant = 0;
     for (const Piece piece : Pieces{string}) {
-        const std::uint64_t bits = hasNamedBits ? significantBits(piece.data, piece.units) : piece.units;
+        const std::uint64_t bits = dropsZeros ? significantBits(piece.data, piece.units) : piece.units;
         if (bits != 0) significant = all + bits;
         all += piece.units;
     }
@@ -171,19 +171,19 @@ std::uint64_t bitsOf(const Value& string)
 [[gnu::noinline]] void Digest::addReal(const Value& real)
 {
     const RealValue value = realValue(real);
-    if (const VyrRealSpecial special = specialOf(value); special != VYR_REAL_ORDINARY) return numbers(special);
-    if (value.selector != 1) return numbers(std::bit_cast<std::uint64_t>(value.number));
+    if (const VyrRealSpecial special = specialOf(value); special != VYR_REAL_ORDINARY) return addNumber(special);
+    if (value.selector != 1) return addNumber(std::bit_cast<std::uint64_t>(value.number));
     const DecimalText text{value.text};
     if (text.fault() != Row::noMessage) return addText(value.text);
     const Decimal& decimal = text.number;
-    numbers(decimal.isNegative);
+    addNumber(decimal.isNegative);
     addText(decimal.whole, decimal.fraction); // 12.5 is 1.25E1
-    numbers(decimal.exponent);
+    addNumber(decimal.exponent);
 }
 
 void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 {
-    for (const std::int16_t one : numbersOf(time, type)) numbers(one);
+    for (const std::int16_t one : numbersOf(time, type)) addNumber(one);
 }
 
 [[gnu::noinline]] void Digest::addClockText(std::string_view text, TimeType type)
@@ -194,7 +194,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     for (std::size_t place = time->places(); place-- > 0;) {
         const unsigned digit = time->digitAt(place);
         isSignificant |= digit != 0;
-        if (isSignificant) numbers(digit);
+        if (isSignificant) addNumber(digit);
     }
     addTime(time->whole(), type);
 }
@@ -203,7 +203,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 {
     const std::optional<TimeNumbers> all = numbersOfTime(text);
     if (!all) return addText(text);
-    for (const std::int64_t one : *all) numbers(one);
+    for (const std::int64_t one : *all) addNumber(one);
 }
 
 // ---- Structured values ----
@@ -216,7 +216,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
         if (!(field.flags & VYR_FIELD_DEFAULT))
             add(value);
         else // absent, it takes one bit of a message: a long DEFAULT value is not hashed each time
-            numbers(isPresent(structure, field) ? all_.of(value) : all_.ofRepeated(value));
+            addNumber(isPresent(structure, field) ? all_.of(value) : all_.ofRepeated(value));
     }
 }
 
@@ -227,7 +227,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
         add(element);
         ++count;
     }
-    numbers(count);
+    addNumber(count);
 }
 
 // A SET OF with one element is compared without digests.
@@ -237,14 +237,14 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
     const bool isHashedAgain = elements.count() > 1;
     std::uint64_t sum = 0;
     for (const Value element : elements) sum += isHashedAgain ? all_.ofRepeated(element) : all_.of(element);
-    numbers(sum);
+    addNumber(sum);
 }
 
 [[gnu::noinline]] void Digest::addOpenType(const Value& openType)
 {
     const OpenTypeParts parts = openTypeParts(openType);
     if (parts.decoded && !isLeftOut(openType.world, DONT_DO_DECODED)) {
-        numbers(static_cast<std::uint64_t>(parts.pdu));
+        addNumber(parts.pdu);
         const VyrTypeEntry* const type = findContentsPdu(openType.world, openType.table(), parts.pdu);
         if (type) add(valueIn(openType.world, *type, openType.mapped(parts.decoded, placeSize(*type))));
     } else if (parts.length != 0 && !isLeftOut(openType.world, DONT_DO_ENCODED)) {
@@ -276,6 +276,7 @@ void Digest::addTime(const VyrTimeStruct& time, TimeType type)
 
 std::uint64_t Digests::of(const Value& value)
 {
+    // What is kept was computed with the contents.
     const Known* const known = leavesContentsOut ? nullptr : known_.find({{value.at}, &value.type, 0});
     if (known) return known->digest;
     Digest digest{*this};

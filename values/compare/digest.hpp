@@ -19,12 +19,13 @@ public:
 
     std::uint64_t of(const Value& value);
 
-    // Keeps the digest of a large value. For DEFAULT values, and for the elements of a SET OF within a value that is being
-    // hashed: until that SET OF is compared, or each level of nesting would hash all levels below it again.
+    // For values that will be hashed again: keeps the digest if the value is large. These are DEFAULT values, and the elements
+    // of a SET OF inside the hashed value: that is compared by their digests later, and without those kept each level of
+    // nesting would hash all levels below it again.
     std::uint64_t ofRepeated(const Value& value);
 
-    // Whether the digests so far can't be compared with each other and must all be computed again. True at most once: a
-    // CONTAINING value that has both forms equals one that is only encoded, so where both occur, contents are left out.
+    // Whether all digests must be computed again, now without the contents of CONTAINING values: one that has both forms equals
+    // one that is only encoded, whose decoded form can't be hashed. True at most once.
     bool startOver() { return hasBothForms && hasOnlyEncoding && !std::exchange(leavesContentsOut, true); }
 
     const std::uint64_t seed = platform::hashSeed();

@@ -107,8 +107,6 @@ private:
     std::uint64_t used_ = 0;
 };
 
-bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).family == Family::bitString && type.index != 0; }
-
 bool onlyZeros(Reader& bits)
 {
     while (bits.more()) {

@@ -13,8 +13,11 @@
 
 namespace vyr {
 
+// Trailing zeros in the values of such a BIT STRING don't count, and may be missing (X.680 22.7).
+constexpr bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).family == Family::bitString && type.index != 0; }
+
 // BIT STRINGs, OCTET STRINGs, character strings and encodings, in one piece or in segments. Both sides must count in the same
-// unit. Where bits have names, zeros at the end don't count (X.680 22.7).
+// unit.
 bool sameString(const Value& a, const Value& b);
 
 // The same for one piece of each, of octets or characters. They may be marked objects.

@@ -32,8 +32,8 @@ bool isSimple(const VyrTypeEntry& element)
 
 // The elements of a list, from one on, that have no equal in the other list yet.
 //
-// A message may have eight elements in an octet, so each takes only the number of another: those with the same digest form a
-// ring, the last one followed by the first, and are paired off in their order.
+// An octet of a message may stand for eight elements, so each takes only four octets here: the number of the next element with
+// the same digest. Those with the same digest thus form a ring, where the first follows the last, and are tried in their order.
 class Unmatched
 {
 public:
@@ -109,7 +109,8 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     const Elements listB{b};
     if (listA.missing() || listB.missing()) return false;
 
-    // The comparison of an enclosing SET OF has hashed most of the elements already.
+    // The comparison of an enclosing SET OF has hashed most of the elements already, and keeps their digests unless it leaves
+    // contents out.
     Digests own{a.world};
     auto* const outer = static_cast<Digests*>(a.world.elementDigests);
     Digests& digests = outer && !outer->leavesContentsOut ? *outer : own;
@@ -118,14 +119,15 @@ bool sameInAnyOrder(const Value& a, const Value& b)
     // Usually the elements are in the same order, so that is tried first.
     auto restA = listA.begin();
     auto restB = listB.begin();
-    const bool tries = !outer || isSimple(listA.elementType());
-    while (tries && restA != listA.end() && restB != listB.end() && sameValue(*restA, *restB)) ++restA, ++restB;
+    const bool triesInOrder = !outer || isSimple(listA.elementType());
+    while (triesInOrder && restA != listA.end() && restB != listB.end() && sameValue(*restA, *restB)) ++restA, ++restB;
     std::uint64_t count = 0;
     auto endA = restA;
     auto endB = restB;
     for (; endA != listA.end() && endB != listB.end(); ++endA, ++endB) ++count;
     if (endA != listA.end() || endB != listB.end()) return false;
-    if (count < 2) return count == 0 || (!tries && sameValue(*restA, *restB));
+    if (count == 0) return true;
+    if (count == 1) return !triesInOrder && sameValue(*restA, *restB); // if tried, this pair has been found to differ
     if (count >= UINT32_MAX) raise(a.world, Row::lengthTooLong, count);
 
     std::optional<Unmatched> unmatched;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "values/compare/leaves.hpp"
 #include "values/constraints/built_in.hpp"
 #include "values/constraints/characters.hpp"
 

@@ -236,9 +236,6 @@ constexpr bool hasCheckedSize(const VyrTypeEntry& type)
     return kind.isList() || (isString && kind.links == Links::none && kind.form != Form::fixed);
 }
 
-// Trailing zero bits of such a value may be missing (X.680 22.7), so no size is too small.
-constexpr bool hasNamedBits(const VyrTypeEntry& type) { return kindInfo(type).family == Family::bitString && type.index != 0; }
-
 // Segmented strings, REAL in two forms, and strings whose characters have no codes that could be compared: their values pass,
 // whatever the constraints say.
 bool alwaysPasses(const VyrTypeEntry& type);

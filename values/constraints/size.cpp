@@ -2,6 +2,7 @@
 #include "core/model/elements.hpp"
 #include "core/model/pieces.hpp"
 #include "core/primitives/utf8.hpp"
+#include "values/compare/leaves.hpp"
 #include "values/constraints/built_in.hpp"
 
 namespace vyr {
