@@ -72,11 +72,11 @@ bool isNarrowing(const Check& check, const Value& openType, const VyrConstraintN
 bool fitsAll(const VyrFieldEntry& classField) { return (classField.flags & VYR_FIELD_ADDITION) != 0; }
 
 // Whether the caller's flags let a value pass that matches no object of an extensible set.
-bool toleratesUnknown(const Check& check, std::uint32_t flags)
+bool toleratesUnknown(const Check& check)
 {
     switch (check.caller) {
         case VYR_CALLER_DECODER: return true;
-        case VYR_CALLER_ENCODER: return (flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
+        case VYR_CALLER_ENCODER: return (check.flags & VYR_AUTO_ENCODE_WITHOUT_CHECKING_CONSTRAINT) != 0;
         default: return !check.isStrict() && !(check.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
     }
 }
@@ -141,7 +141,7 @@ bool checkObjectSet(Check& check, const Operand& operand, const VyrConstraintNod
     const ClassField wanted{check, node};
     if (!wanted.set || (isOpenType(value.type) && isEncoded(check, openTypeParts(value)))) return true;
     if (!fitsAnyObject(check, wanted, value)) {
-        const bool passes = toleratesUnknown(check, check.flags) && !isClosedSet(check.world, wanted.setIndex);
+        const bool passes = toleratesUnknown(check) && !isClosedSet(check.world, wanted.setIndex);
         return check.answer(passes, Row::tableConstraint);
     }
     if (isOpenType(value.type)) {
@@ -174,21 +174,13 @@ public:
         if (!wanted_.set || fitsAll(wanted_.field)) return true;
         if (anyMatching([&](const Value& object) { return fits(object); })) return true;
 
-        // The sender's version of an extensible set may have more objects, so there a value passes that fits none. But where a
-        // unique field, of the key or of this value, names an object that is known, the other field must be that object's too.
-        const bool isStrict = !(check_.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES);
-        const bool isClosed = isClosedSet(check_.world, wanted_.setIndex);
-        bool contradictsUnique = keyFound_ && isUnique(key_) && isStrict;
-        if (!contradictsUnique && !isClosed) {
-            if (!keyFound_ && isComplete() && !(check_.world.internalFlags & VYR_IF_OBJSET_READY)) return true;
-            contradictsUnique = isStrict && isUnique(wanted_.field) && !isOpenType(value_.type) &&
-                                findObject(check_.world, *wanted_.set, wanted_.field, value_);
-            if (!contradictsUnique && toleratesUnknown(check_, check_.world.encFlags)) {
-                checkWhatWasDecoded();
-                return true;
-            }
-        }
-        return check_.answer(false, contradictsUnique && !isClosed ? Row::relationWithoutUniqueField : Row::relationConstraint);
+        // The sender's version of an extensible set may have more objects, so there a value passes that fits none.
+        if (isClosedSet(check_.world, wanted_.setIndex)) return check_.answer(false, Row::relationConstraint);
+        if (contradictsKnownObject()) return check_.answer(false, Row::relationWithoutUniqueField);
+        if (!keyFound_ && isComplete() && !(check_.world.internalFlags & VYR_IF_OBJSET_READY)) return true;
+        if (!toleratesUnknown(check_)) return check_.answer(false, Row::relationConstraint);
+        checkWhatWasDecoded();
+        return true;
     }
 
 private:
@@ -242,6 +234,15 @@ private:
         }
         if (parts.decoded) checkContents(check_, value_, parts.pdu, parts.decoded);
         return true;
+    }
+
+    // Whether the key or the value names a known object by a unique field. The other would have to be that object's too.
+    bool contradictsKnownObject() const
+    {
+        if (check_.world.compatFlags & VYR_COMPAT_OLD_OBJECT_RULES) return false;
+        if (keyFound_ && isUnique(key_)) return true;
+        return isUnique(wanted_.field) && !isOpenType(value_.type) &&
+               findObject(check_.world, *wanted_.set, wanted_.field, value_);
     }
 
     // When the key lies in a component that is absent, no object matches, but a decoder has decoded the contents by the key's
