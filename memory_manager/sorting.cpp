@@ -35,6 +35,31 @@ std::uint64_t tagKeyOf(const unsigned char* octets, std::size_t size, unsigned i
     return identifier | std::uint64_t{count} << 48 | startOf(octets + 1, count) >> 16;
 }
 
+// The octets between two lengths of the output.
+unsigned char* octetsBetween(std::uint64_t from, std::uint64_t to, std::span<unsigned char> output, bool backward)
+{
+    return output.data() + (backward ? output.size() - to : from);
+}
+
+// Sorts parts of up to 7 octets, as numbers of 8 with the size last. The numbers take the places of the bounds: a value decoded
+// from a short message may have very many such elements.
+void orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char> output, bool backward)
+{
+    unsigned char* place = octetsBetween(bounds.front(), bounds.back(), output, backward);
+    const std::span parts = bounds.subspan(1);
+    std::uint64_t from = bounds.front();
+    for (std::uint64_t& part : parts) {
+        const std::uint64_t to = part;
+        part = startOf(octetsBetween(from, to, output, backward), to - from) | (to - from);
+        from = to;
+    }
+    if (backward) std::ranges::reverse(parts); // as they lie in the output
+    if (std::ranges::is_sorted(parts)) return;
+    std::ranges::sort(parts);
+    for (std::uint64_t part : parts)
+        for (std::uint64_t size = part & 0xFF; size != 0; --size, part <<= 8) *place++ = static_cast<unsigned char>(part >> 56);
+}
+
 } // namespace
 
 void Sorting::clear()
@@ -73,29 +98,6 @@ bool Sorting::precedes(const Part& a, const Part& b)
     return std::any_of(b.octets + common, b.octets + b.size, [](unsigned char octet) { return octet != 0; });
 }
 
-// Parts that fit into a number with their size. The numbers take the places of the bounds: a value decoded from a short message
-// may have very many such elements.
-void Sorting::orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char> output, bool backward)
-{
-    const std::uint64_t begin = bounds.front(), end = bounds.back();
-    const std::span parts = bounds.subspan(1);
-    const auto at = [&](std::uint64_t from, std::uint64_t to) {
-        return output.data() + (backward ? output.size() - to : from);
-    };
-    std::uint64_t from = begin;
-    for (std::uint64_t& part : parts) {
-        const std::uint64_t to = part;
-        part = startOf(at(from, to), to - from) | (to - from);
-        from = to;
-    }
-    if (backward) std::ranges::reverse(parts); // as they lie in the output
-    if (std::ranges::is_sorted(parts)) return;
-    std::ranges::sort(parts);
-    unsigned char* place = at(begin, end);
-    for (std::uint64_t part : parts)
-        for (std::uint64_t size = part & 0xFF; size != 0; --size, part <<= 8) *place++ = static_cast<unsigned char>(part >> 56);
-}
-
 bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ignoredBits)
 {
     const std::span bounds{bounds_.data() + collections_.back(), bounds_.end()};
@@ -110,19 +112,17 @@ bool Sorting::order(std::span<unsigned char> output, bool backward, unsigned ign
     if (!parts_.resize(count)) return false;
     for (std::size_t index = 0; index < count; ++index) {
         const std::size_t partSize = bounds[index + 1] - bounds[index];
-        const unsigned char* const octets =
-            output.data() + (backward ? output.size() - bounds[index + 1] : static_cast<std::size_t>(bounds[index]));
+        const unsigned char* const octets = octetsBetween(bounds[index], bounds[index + 1], output, backward);
         const std::uint64_t start = ignoredBits != 0 ? tagKeyOf(octets, partSize, ignoredBits) : startOf(octets, partSize);
         parts_[backward ? count - 1 - index : index] = {start, octets, partSize};
     }
     if (std::ranges::is_sorted(parts_, precedes)) return true;
 
-    unsigned char* const first = output.data() + (parts_[0].octets - output.data());
     std::ranges::sort(parts_, precedes);
     if (!sorted_.resize(size)) return false;
     unsigned char* place = sorted_.data();
     for (const Part& part : parts_) place = std::copy_n(part.octets, part.size, place);
-    std::memcpy(first, sorted_.data(), size);
+    std::memcpy(octetsBetween(bounds.front(), bounds.back(), output, backward), sorted_.data(), size);
     return true;
 }
 

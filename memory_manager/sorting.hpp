@@ -36,7 +36,6 @@ private:
         std::size_t size;
     };
     static bool precedes(const Part& a, const Part& b);
-    static void orderTiny(std::span<std::uint64_t> bounds, std::span<unsigned char> output, bool backward);
 
     Growing<std::uint64_t> bounds_; // of parts: the length of the output at the beginning of a collection, then after each part
     Growing<std::size_t> collections_; // where the bounds of each begin
