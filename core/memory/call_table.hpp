@@ -61,7 +61,7 @@ public:
         return count_ != before;
     }
 
-    // The entry of the same key, now if not before. The next one that is added may move it.
+    // The entry of the same key, which is added if there is none. Adding another may move it.
     Entry& findOrAdd(const Entry& added)
     {
         if (!entries_ || count_ == capacity_ / 4 * 3) grow();

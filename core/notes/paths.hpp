@@ -26,7 +26,7 @@ public:
     struct [[gnu::packed, gnu::aligned(4)]] Path
     {
         VyrFrame* around = nullptr;   // the value
-        std::uint32_t element = none; // the innermost on the path, but for the first elements in it, which only count
+        std::uint32_t element = none; // the elements on the path, in the form that is told below
     };
 
     // Saves the frames around that of the innermost value, including those of the calls around a nested one. Valid until
@@ -47,13 +47,15 @@ public:
     void shorten(std::size_t elements);
 
 private:
+    // Path::element: the lower 29 bits are the index in elements_ of the innermost element that is listed there, or none. The
+    // upper 3 count the first elements inside it, which are not listed.
     static constexpr std::uint32_t first = 1u << 29;
     static constexpr std::uint32_t mostFirst = 7 * first;
     static constexpr std::uint32_t none = first - 1;
 
     struct Element
     {
-        std::uint32_t around; // the element in which its list lies
+        std::uint32_t around; // those in which its list lies, as in Path::element
         std::int32_t number;
         bool operator==(const Element&) const = default;
     };
