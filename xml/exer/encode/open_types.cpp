@@ -113,7 +113,8 @@ void writeInline(ValueFrame& frame, const ValueFrame& string)
     const std::size_t before = out.written();
     const std::size_t layout =
         writePdu(frame, frame.type.entry->lenWidth, loadPointer(frame.at + frame.type.components[1].plan->offset));
-    const std::uint64_t octets = out.written() - before - std::min(layout, out.written() - before);
+    const std::size_t written = out.written() - before;
+    const std::uint64_t octets = written - std::min(layout, written);
     checkSize(string, string.type.plan->unit == Unit::bit ? 8 * octets : octets);
 }
 

@@ -221,10 +221,12 @@ private:
             } else if (component.plan->holdsUnknown) {
                 writeKept(component);
             } else {
-                filledIn -= isFilledIn(component);
-                const bool isLeftOut =
-                    mayBeLeftOut && -missing > (isFilledIn(component) ? 0 : filledIn) && isDefault(component);
-                isLeftOut ? void(++missing) : write(component, component.elementName);
+                const bool wasFilledIn = isFilledIn(component);
+                filledIn -= wasFilledIn;
+                if (mayBeLeftOut && -missing > (wasFilledIn ? 0 : filledIn) && isDefault(component))
+                    ++missing;
+                else
+                    write(component, component.elementName);
             }
         }
     }
@@ -269,11 +271,12 @@ private:
             else
                 steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
         }
+        // The order may leave out only what a decoder fills in or can't place, and unknown additions.
         for (std::size_t i = 0; i < count; ++i) {
             if (isWritten[i] || !isContent(type.components[i])) continue;
             if (isDefault(type.components[i]) || leavesNoTrace(type.components[i])) continue;
             if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
-            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]); // no enumerator names unknown additions
+            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]);
         }
     }
 

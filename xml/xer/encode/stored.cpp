@@ -112,7 +112,7 @@ void putCanonical(Encoder& out, std::string_view rest)
 void putXml(Encoder& out, std::string_view text)
 {
     if (out.isCanonical) return putCanonical(out, text);
-    if (text.find("&quot;") == text.npos && text.find("&apos;") == text.npos) return out.put(text);
+    if (text.find('&') == text.npos) return out.put(text);
     while (!text.empty()) {
         putText(out, takeCharacterData(text));
         if (!text.empty()) out.put(takeMarkup(text).text);
@@ -144,11 +144,11 @@ void writeStored(const Element& element, const std::uint8_t* data, std::size_t l
 // The value of a PDU that another value points to.
 struct Contents
 {
-    Contents(const Element& outer, int pdu, const std::uint8_t* decoded)
-        : type{outer.out.typeOf(contentsType(outer.out.world(), pdu))}, path{outer.out.world(), VYR_FRAME_PDU}
+    Contents(const Element& outer, int pdu, const VyrTypeEntry& entry, const std::uint8_t* decoded)
+        : type{outer.out.typeOf(entry)}, path{outer.out.world(), VYR_FRAME_PDU}
     {
-        path.enter(nullptr, pdu, type.entry());
-        at = valueInPlace(outer.out, type, outer.value().mapped(decoded, placeSize(type.entry())));
+        path.enter(nullptr, pdu, entry);
+        at = valueInPlace(outer.out, type, outer.value().mapped(decoded, placeSize(entry)));
     }
 
     void write(Encoder& out, const Name& name, Start start) const
@@ -172,6 +172,18 @@ bool hasAttributes(std::string_view startTag)
     return false;
 }
 
+// The content of an element, from behind its start tag on. No other element follows it, but comments may.
+std::string_view upToLastEndTag(std::string_view rest)
+{
+    const char* const begin = rest.data();
+    const char* end = begin;
+    for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
+        const Markup markup = takeMarkup(rest);
+        if (markup.kind == Markup::Kind::endTag) end = markup.text.data();
+    }
+    return {begin, end};
+}
+
 // What stands between the tags of a document's root element. One that a decoder of E-XER has kept may have attributes, which
 // would be lost.
 std::string_view rootContent(VyrGlobal& world, std::string_view document)
@@ -180,12 +192,7 @@ std::string_view rootContent(VyrGlobal& world, std::string_view document)
         const Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
         if (hasAttributes(root.text) || !isElement(document)) break;
-        std::string_view content = rest.substr(0, 0);
-        for (takeCharacterData(rest); !rest.empty(); takeCharacterData(rest)) {
-            const Markup markup = takeMarkup(rest);
-            if (markup.kind == Markup::Kind::endTag) content = {content.data(), markup.text.data()};
-        }
-        return content;
+        return upToLastEndTag(rest);
     }
     raise(world, Row::misencodedValue);
 }
@@ -199,7 +206,7 @@ void writeDecodedContents(const Element& element, const Type& string, int pdu, c
         const std::size_t lineBreak = out.isCompact() ? 0 : 1 + out.blanks(2);
         const std::size_t start = out.written() + lineBreak;
         {
-            const Contents contents{element, pdu, decoded};
+            const Contents contents{element, pdu, contentsType(out.world(), pdu), decoded};
             std::optional<Name> room;
             contents.write(out, itemName(out.world(), contents.type, room), Start::newLine);
         }
@@ -327,11 +334,8 @@ void _vyr_ex_opentype(VyrXerEncFrame* frame)
         return writeStored(*frame, stored.data, stored.length, [&] { stored.putTo(out); });
     }
 
-    const bool isAutomatic = out.has(AUTOMATIC_ENCDEC);
-    if (!parts.decoded || (parts.pdu == 0 && !isAutomatic)) raise(out.world(), Row::emptyOpenType);
-    if (parts.pdu == 0) raise(out.world(), Row::automaticWithoutPduNumber);
-    if (!isAutomatic) raise(out.world(), Row::decodedWithoutAutomatic);
-    const Contents contents{*frame, parts.pdu, parts.decoded};
+    const VyrTypeEntry& type = typeToEncode(out.world(), parts, out.has(AUTOMATIC_ENCDEC));
+    const Contents contents{*frame, parts.pdu, type, parts.decoded};
     frame->writeElement([&] {
         contents.write(out, contents.type.name, Start::newLine);
         out.newLine();
@@ -353,7 +357,7 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
     if (!parts.encoding || parts.length == 0) {
         if (!out.has(DEFER)) raise(value.world, Row::deferredWithoutLength);
         if (!parts.decoded) raise(value.world, Row::nullInInput);
-        return Contents{element, value.type.index, parts.decoded}.write(out, *element.name, Start::sameLine);
+        return Contents{element, value.type.index, bound, parts.decoded}.write(out, *element.name, Start::sameLine);
     }
 
     const std::uint8_t* const stored = StoredEncoding{value, parts}.data;
