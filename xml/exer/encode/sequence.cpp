@@ -244,6 +244,14 @@ private:
         return addsNoContent({whole_, *component.type, whole_.at + component.plan->offset, 0});
     }
 
+    // Whether the order may name a component.
+    bool isOrdered(std::size_t index) const
+    {
+        const Info info = whole_.info();
+        return index != info.orderIndex() && !(index == 0 && info.is(VYR_EXER_EMBED_VALUES)) &&
+               !whole_.type.components[index].plan->holdsUnknown;
+    }
+
     [[gnu::noinline]] void writeInOrder(ComponentOrder& order)
     {
         const Type& type = whole_.type;
@@ -251,10 +259,6 @@ private:
         std::uint8_t few[64] = {};
         Scratch many{whole_.encoder.world};
         std::uint8_t* const isWritten = count <= sizeof few ? few : many.extend(count);
-        const auto isOrdered = [&](std::size_t index) {
-            return index != type.info.orderIndex() && !(index == 0 && type.info.is(VYR_EXER_EMBED_VALUES)) &&
-                   !type.components[index].plan->holdsUnknown;
-        };
 
         for (std::size_t steps = count - leading; steps > 0 && !order.atEnd(); --steps) {
             const auto index = static_cast<std::size_t>(std::min<std::uint64_t>(order.next(type), count));
@@ -271,12 +275,17 @@ private:
             else
                 steps > 1 ? order.fail(Row::exerOrderUnknownField) : order.fail(Row::exerOrderCount, order.count());
         }
-        // The order may leave out only what a decoder fills in or can't place, and unknown additions.
-        for (std::size_t i = 0; i < count; ++i) {
-            if (isWritten[i] || !isContent(type.components[i])) continue;
-            if (isDefault(type.components[i]) || leavesNoTrace(type.components[i])) continue;
-            if (isOrdered(i)) order.fail(Row::exerOrderCount, order.count());
-            if (type.components[i].plan->holdsUnknown) writeKept(type.components[i]);
+        writeUnnamed(order, {isWritten, count});
+    }
+
+    // The order may leave out only what a decoder fills in or can't place, and unknown additions, which come last.
+    void writeUnnamed(const ComponentOrder& order, std::span<const std::uint8_t> isWritten)
+    {
+        for (std::size_t index = 0; index < isWritten.size(); ++index) {
+            const Component& component = whole_.type.components[index];
+            if (isWritten[index] || !isContent(component) || isDefault(component) || leavesNoTrace(component)) continue;
+            if (isOrdered(index)) order.fail(Row::exerOrderCount, order.count());
+            if (component.plan->holdsUnknown) writeKept(component);
         }
     }
 
