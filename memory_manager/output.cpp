@@ -14,7 +14,7 @@ namespace vyr::dmem {
 
 namespace {
 
-constexpr std::size_t firstRegion = 1024;
+constexpr std::size_t firstRegion = 2048;
 constexpr std::size_t smallestWrite = 16384; // into a file, before the encoding ends
 
 // For a finished encoding, from the application's allocator; nullptr after a failure outside calls.
