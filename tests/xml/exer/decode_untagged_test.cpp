@@ -313,6 +313,32 @@ TEST_P(ExerDecodeUntagged, SkippedXmlNeitherEndsAnItemNorIsOne)
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 
+// Only the elements behind it tell whether it was one.
+TEST_P(ExerDecodeUntagged, SkippedXmlMayBeANewAlternative)
+{
+    using Open = Either<int, int>;
+    using Inner = Pair<Open, int>;
+    const Type open =
+        t.choice<Open>("O", {t.field("x", number, &Open::x), t.field("y", number, &Open::y), t.more()}).untagged();
+    const Type first = pair<Open, int>(t, open, number);
+    c.accept("before a known element", first, Inner{{}, 2}, "<new/><b>2</b>");
+    c.accept("with others", first, Inner{{}, 2}, "<new/><other/><b>2</b>");
+    c.accept("unless a known one follows", first, Inner{{1, {1}}, 2}, "<new/><x>1</x><new/><b>2</b>");
+    c.refuse<Inner>("none at all", first, "<b>2</b>", "0157E");
+    c.refuse<Inner>("behind the next component", first, "<b>2</b><new/>", "0157E");
+    c.accept("at the end", pair<int, Open>(t, number, open), Pair<int, Open>{2, {}}, "<a>2</a><new/>");
+    c.refuse<Pair<int, Open>>("one before the component", pair<int, Open>(t, number, open), "<new/><a>2</a>", "0149E");
+    c.accept("in an UNTAGGED value", pair<Inner, int>(t, first.untagged(), number.xmlName("c")), Pair<Inner, int>{{{}, 2}, 3},
+             "<new/><b>2</b><c>3</c>");
+    c.accept("in a SET", set<Open, int>(open, number), Inner{{}, 2}, "<new/><b>2</b>");
+    c.accept("which has any order", set<Open, int>(open, number), Inner{{1, {1}}, 2}, "<new/><b>2</b><x>1</x>");
+    const Type other =
+        t.choice<Open>("P", {t.field("p", number, &Open::x), t.field("q", number, &Open::y), t.more()}).untagged();
+    c.accept("two", pair<Open, Open>(t, open, other), Pair<Open, Open>{}, "<new/><new/>");
+    c.refuse<Pair<Open, Open>>("one for two", pair<Open, Open>(t, open, other), "<new/>", "0149E");
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlPassesAdditionsToAnAlternative)
 {
     using Inner = Pair<int, int*>;

@@ -193,7 +193,7 @@ private:
 
     [[nodiscard]] bool readEmpty(std::size_t index)
     {
-        if (index >= alternatives_.size()) return frame_.refuse(Row::xmlStartTagExpected);
+        if (index >= alternatives_.size()) return takesSkipped() || frame_.refuse(Row::xmlStartTagExpected);
         if (!ValueFrame{decoder_, enter(index), placeOf(index), frame_.tag}.fits(frame_.isCandidate)) return false;
         complete(index);
         return true;
@@ -269,6 +269,14 @@ private:
 
     // ---- Alternatives of newer versions: kept in the last alternative, or dropped with a selector of 0 ----
 
+    // One that was skipped. The pending element belongs to what comes behind this value.
+    [[gnu::noinline]] bool takesSkipped() const
+    {
+        if (type_.hasElement || !type_.plan->isExtensible || !decoder_.hasSkippedIn(frame_.tag)) return false;
+        --decoder_.skipped.count;
+        return true;
+    }
+
     bool keepsUnknown() const { return type_.holder && !decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // The holder is a SEQUENCE whose second component takes the text.
@@ -310,6 +318,7 @@ private:
 
     [[nodiscard, gnu::noinline]] bool passUnknownElement()
     {
+        if (takesSkipped()) return true;
         xml::Tag& tag = scanner_.tag();
         if (!type_.plan->isExtensible && !decoder_.has(VYR_SKIP_UNKNOWN_XML))
             return frame_.refuse(Row::xmlComponentUnknown, tag.name);

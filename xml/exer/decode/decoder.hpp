@@ -97,6 +97,15 @@ struct UnknownRun
     bool answer = false;
 };
 
+// Unknown elements that were skipped right before the pending item, with VYR_SKIP_UNKNOWN_XML. One may have been a new
+// alternative: it was if the UNTAGGED CHOICE that had to come there has no element.
+struct SkippedElements
+{
+    const xml::Tag* parent = nullptr;
+    std::uint64_t elementsRead = 0; // up to the pending item
+    std::size_t count = 0;
+};
+
 class Decoder
 {
 public:
@@ -146,6 +155,15 @@ public:
     // The candidates of an attempt are told apart by the elements that they know, so none takes unknown ones.
     bool isInAttempt() const { return BlockLog::active(world) || repeatsAttempt; }
 
+    void noteSkipped(const xml::Tag* parent, std::size_t count)
+    {
+        if (has(VYR_SKIP_UNKNOWN_XML) && !isInAttempt()) skipped = {parent, elementsRead, count};
+    }
+    bool hasSkippedIn(const xml::Tag* parent) const
+    {
+        return skipped.count != 0 && skipped.parent == parent && skipped.elementsRead == elementsRead && !isInAttempt();
+    }
+
     // After a PDU inside another value, which strict decoding wants to end there.
     void requireNoRest()
     {
@@ -182,6 +200,7 @@ public:
     std::uint32_t openAttempts = 0;
     bool repeatsAttempt = false; // in the caller's area, after a dry run that succeeded
     UnknownRun lastUnknownRun;
+    SkippedElements skipped;
     std::optional<BlockLog> blockLog; // from the first attempt on
     std::optional<FailedAttempts> failedAttempts;
 };

@@ -93,6 +93,10 @@ private:
             return readComponent(index) ? Unmatched::passed : Unmatched::refused;
         }
         if (!type_.plan->isExtensible && !skipsUnknown()) return Unmatched::endsValue;
+        if (const std::size_t index = findForSkipped(next_); index != none && isKnown()) {
+            next_ = index + 1;
+            return readComponent(index) ? Unmatched::passed : Unmatched::refused;
+        }
         if (isAtOthersElement() || isAtNextComponent(next_)) return Unmatched::endsValue;
         if (!requireUnknown()) return Unmatched::refused;
         if (skipsUnknown()) {

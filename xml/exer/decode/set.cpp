@@ -19,6 +19,7 @@ public:
             if (scanner_.isNothing()) return frame_.refuse(Row::xmlTagExpected);
             if (!skipChildren()) return false;
         }
+        if (skipped_ != 0) decoder_.noteSkipped(frame_.tag, skipped_); // wherever they stood
         return finish();
     }
 

@@ -139,8 +139,10 @@ void Structure::passUnknown()
 // Also skips the text after it, so that embedded texts and elements still alternate.
 void Structure::skipChild()
 {
+    if (type_.isInOrder() && !decoder_.hasSkippedIn(frame_.tag)) skipped_ = 0;
     decoder_.skipElement();
     decoder_.skipText();
+    decoder_.noteSkipped(frame_.tag, ++skipped_);
 }
 
 bool Structure::skipChildren()
@@ -172,6 +174,15 @@ std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
     if (isOptional && (mayBeExtension || (mayEnd && unknownAround(frame_) != Unknown::refused))) return none;
     const bool isIdentifier = components_[found].type->plan->family == Family::enumerated;
     return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
+}
+
+std::size_t Structure::findForSkipped(std::size_t first) const
+{
+    if (!decoder_.hasSkippedIn(frame_.tag)) return none;
+    while (first < components_.size() && !(isOpen(first) && isMissing(first))) ++first;
+    if (first == components_.size() || components_[first].isNamed) return none;
+    const Type& type = *components_[first].type;
+    return type.plan->family != Family::enumerated && unknownIn(type) == Unknown::expected ? first : none;
 }
 
 bool Structure::isAtNextComponent(std::size_t first)

@@ -63,6 +63,9 @@ protected:
     // this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
     std::size_t findForUnknown(std::size_t first, std::size_t end) const;
 
+    // The UNTAGGED component that had to come where an unknown element was just skipped, and may be a new alternative.
+    std::size_t findForSkipped(std::size_t first) const;
+
     // Whether the pending element, which only newer versions know, begins what must come behind this UNTAGGED value. It does if
     // nothing else that follows can. Otherwise it is an addition to this one, whose components from the first on may still
     // come.
@@ -105,8 +108,9 @@ protected:
     xml::Scanner& scanner_;
     const Type& type_;
     const std::span<const Component> components_;
-    bool hasChildren_ = false; // child elements are for the derived reader to match
-    bool hasUnknown_ = false;  // the sender knows a newer version
+    bool hasChildren_ = false;  // child elements are for the derived reader to match
+    bool hasUnknown_ = false;   // the sender knows a newer version
+    std::uint32_t skipped_ = 0; // unknown elements; of a type in order, only those in a row
 
 private:
     const Component& enter(std::size_t index)
