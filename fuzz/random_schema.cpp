@@ -16,14 +16,17 @@ constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
 std::int32_t byDefault = 7;
 std::int32_t* const heldByDefault = &byDefault;
 
-// Whether an item that is a new alternative passes for an addition to the UNTAGGED alternative in the item before it.
+// Whether an item that is a new alternative passes for an addition to the UNTAGGED alternative in the item before it, or two
+// items begin with lists that are one when the additions between them are skipped.
 bool mayExtendItemBefore(const Type& item)
 {
-    if (item.asn1 != Asn1::choice || !(item.instructions.flags0 & VYR_EXER_UNTAGGED)) return false;
+    if (!(item.instructions.flags0 & VYR_EXER_UNTAGGED) || !item.parts) return false;
     const std::vector<Field>& fields = item.parts->fields;
     return std::ranges::count(fields, Field::Role::more, &Field::role) != 0 &&
-           std::ranges::any_of(fields,
-                               [](const Field& one) { return one.type && one.type->instructions.flags0 & VYR_EXER_UNTAGGED; });
+           std::ranges::any_of(fields, [&](const Field& one) {
+               return one.type && one.type->instructions.flags0 & VYR_EXER_UNTAGGED &&
+                      (item.asn1 == Asn1::choice || one.type->asn1 == Asn1::sequenceOf);
+           });
 }
 
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }

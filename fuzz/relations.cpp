@@ -166,17 +166,19 @@ private:
     {
         if (newest_.schema() && newest_.schema()->isAmbiguous()) return;
         const Octets octets = newest_.send(rules, *value_);
-        const auto sizeThrough = [&](const Octets& message) -> std::size_t {
+        // Without white space: an open type that came before its key has none around it.
+        const auto sizeOf = [](const Octets& message) { return std::ranges::count_if(message, [](int c) { return c > ' '; }); };
+        const auto sizeThrough = [&](const Octets& message) {
             const Value value = newest_.receive(rules, message);
-            return value ? newest_.send(rules, value).size() : 0;
+            return value ? sizeOf(newest_.send(rules, value)) : 0;
         };
-        if (octets.empty() || sizeThrough(octets) != octets.size()) return;
+        if (octets.empty() || sizeThrough(octets) != sizeOf(octets)) return;
         Random random{seed_};
         for (int i = 0; i < 3; ++i) {
             const auto other = withSwappedElements(octets, random);
             const Octets swapped{other.data(), other.size()};
-            const std::size_t size = other.empty() ? 0 : sizeThrough(swapped);
-            require(size == 0 || size >= octets.size(), "lost in another order", rules, swapped);
+            const auto size = other.empty() ? 0 : sizeThrough(swapped);
+            require(size == 0 || size >= sizeOf(octets), "lost in another order", rules, swapped);
         }
     }
 
@@ -229,10 +231,10 @@ private:
         require(staysEncoded || image.hasSkippedAlternative || older.dropsTexts(rules) || isSameOrExcused,
                 "another value for an older peer", rules, octets);
 
-        if (rules.has(Rules::isXml) && !image.hasSkippedAlternative) {
+        if (rules.has(Rules::isXml)) {
             const Value skipping = older.receive(rules, octets, usual | VYR_SKIP_UNKNOWN_XML);
-            require(skipping && imageOf(older.world(), pdu, &*skipping) == image, "another value when unknown XML is skipped",
-                    rules, octets);
+            require(skipping && (image.hasSkippedAlternative || imageOf(older.world(), pdu, &*skipping) == image),
+                    "another value when unknown XML is skipped", rules, octets);
         }
 
         Peer& keeping = peers_.keeping();
