@@ -16,18 +16,17 @@ constexpr std::string_view anyName = "*"; // of an element that a wildcard takes
 std::int32_t byDefault = 7;
 std::int32_t* const heldByDefault = &byDefault;
 
-// Whether an item that is a new alternative passes for an addition to the UNTAGGED alternative in the item before it, or two
-// items begin with lists that are one when the additions between them are skipped.
+// Whether an item that is a new alternative passes for an addition to the UNTAGGED alternative in the item before it.
 bool mayExtendItemBefore(const Type& item)
 {
-    if (!(item.instructions.flags0 & VYR_EXER_UNTAGGED) || !item.parts) return false;
+    if (item.asn1 != Asn1::choice || !(item.instructions.flags0 & VYR_EXER_UNTAGGED)) return false;
     const std::vector<Field>& fields = item.parts->fields;
     return std::ranges::count(fields, Field::Role::more, &Field::role) != 0 &&
-           std::ranges::any_of(fields, [&](const Field& one) {
-               return one.type && one.type->instructions.flags0 & VYR_EXER_UNTAGGED &&
-                      (item.asn1 == Asn1::choice || one.type->asn1 == Asn1::sequenceOf);
-           });
+           std::ranges::any_of(fields,
+                               [](const Field& one) { return one.type && one.type->instructions.flags0 & VYR_EXER_UNTAGGED; });
 }
+
+bool isUntaggedList(const Type& type) { return type.asn1 == Asn1::sequenceOf && type.instructions.flags0 & VYR_EXER_UNTAGGED; }
 
 constexpr std::uint32_t aligned(std::size_t offset) { return static_cast<std::uint32_t>((offset + 7) / 8 * 8); }
 
@@ -285,6 +284,8 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
     members.insert(members.end(), children.begin(), children.end());
     members.insert(members.end(), newerAttributes.begin(), newerAttributes.end());
 
+    const bool mayJoinNext =
+        isExtensible && std::ranges::any_of(children, [](const Member& one) { return isUntaggedList(one.part.type); });
     Type type = structure(isSet ? Asn1::set : Asn1::sequence, members, isExtensible);
     if (embeds) type = type.embedValues();
     if (isOrdered) type = type.useOrder();
@@ -310,7 +311,7 @@ RandomSchema::Part RandomSchema::sequence(int depth, bool isUntagged)
                     all = {all.attributes + " z:new='1'", all.text + "<z:new><b/></z:new>"};
                 return all;
             },
-            elementsOf(children, isExtensible)};
+            elementsOf(children, isExtensible), isUntagged && mayJoinNext};
 }
 
 RandomSchema::Part RandomSchema::choice(int depth)
@@ -342,7 +343,8 @@ RandomSchema::Part RandomSchema::typedChoice(int depth)
 // An UNTAGGED one has at least one item, so that it is never encoded as nothing.
 RandomSchema::Part RandomSchema::list(int depth, bool isUntagged)
 {
-    const Member item = child(depth - 1, !isUntagged || mayBeAmbiguous_);
+    Member item = child(depth - 1, !isUntagged || mayBeAmbiguous_);
+    if (item.part.mayJoinNext) item = inElement(content(0));                              // no valid schema has such items
     isAmbiguous_ |= isUntagged && item.part.type.instructions.flags0 & VYR_EXER_UNTAGGED; // where does an item end?
     hidesAdditions_ |= mayExtendItemBefore(item.part.type);
     const Type type = listOf(item.part.type, item.name);

@@ -54,6 +54,7 @@ private:
         test::Type type;
         std::function<Content(Random&)> write;
         std::vector<std::string> elements = {}; // the names of those that it adds to the enclosing one
+        bool mayJoinNext = false;               // without its additions, two in a row may read as one
     };
     struct Member
     {
