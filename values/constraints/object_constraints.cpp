@@ -26,9 +26,13 @@ bool isEncoded(const Check& check, const OpenTypeParts& parts)
     return parts.length != 0 && parts.encoding && !(check.caller == VYR_CALLER_DECODER && parts.decoded);
 }
 
-// For the PDU number of an open type that a decoder left at 0. In the control table it stays so.
-void storePdu(const Check& check, const Value& openType, int pdu)
+// A decoder leaves the PDU number of some open types at 0, for the constraint that tells it. In the control table it stays so,
+// also when a decoded value that refers to a DEFAULT there is checked again.
+void completePdu(const Check& check, const Value& openType, OpenTypeParts& parts, int pdu)
 {
+    const bool isDecoder = check.caller == VYR_CALLER_DECODER;
+    if (parts.pdu != 0 || !(isDecoder || check.isInTable)) return;
+    parts.pdu = pdu;
     const auto width = static_cast<int>(openTypeLayout(openType.type).pduWidth);
     if (width != 0 && !check.isInTable)
         storeInteger(const_cast<std::uint8_t*>(openType.at), width, static_cast<std::uint64_t>(pdu));
@@ -220,7 +224,7 @@ private:
         OpenTypeParts parts = openTypeParts(value_);
         const int pdu = pduInObject(object, wanted_.field, parts.pdu);
         const bool isDecoder = check_.caller == VYR_CALLER_DECODER;
-        if (isDecoder && parts.pdu == 0) storePdu(check_, value_, parts.pdu = pdu);
+        completePdu(check_, value_, parts, pdu);
         if (isEncoded(check_, parts) || (parts.pdu == 0 && !parts.decoded)) return true;
 
         const bool isNarrowed = isNarrowing(check_, value_, relation_);
@@ -297,7 +301,7 @@ bool checkOpenTypePdu(Check& check, const Operand& operand, const VyrConstraintN
     if (isEncoded(check, parts)) return check.notCompared();
     const bool isDecoder = check.caller == VYR_CALLER_DECODER;
     if (isDecoder && parts.pdu == 0 && !parts.decoded) return check.notCompared();
-    if (isDecoder && parts.pdu == 0 && !check.negated) storePdu(check, value, parts.pdu = pdu);
+    if (!check.negated) completePdu(check, value, parts, pdu);
     const bool mayBeSubtype = !check.negated && (isDecoder || isNarrowing(check, value, node));
     const bool belongs = parts.pdu == pdu || (mayBeSubtype && isReadableAs(check, parts, *type));
     if (!check.answer(belongs, Row::typeConstraint, parts.pdu)) return false;

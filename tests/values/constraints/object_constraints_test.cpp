@@ -326,6 +326,7 @@ TEST_F(InformationObjects, LeavePartsOfDefaultValuesAsTheyAre)
     const auto holder = world.decode<Holder>(VYR_BER, hex("30 00"));
     ASSERT_TRUE(holder) << world.message();
     EXPECT_EQ(holder->message, shared);
+    EXPECT_EQ(vyrCheckConstraints(&world, holder.pdu(), &*holder), 0);
 }
 
 struct Nest
