@@ -144,7 +144,8 @@ TEST_F(ExerCall, DeferredValuesTakeStoredElementsWhereTheirsWouldStand)
 
     vyrSetEncodingFlags(&*world, COMPACT_XER_ENCODING | NO_XML_DECLARATION | VYR_CHECK_STORED_XML);
     EXPECT_EQ(written(Holder{stored("<a>1</a>"), 3}, untagged), "<P><a>1</a><c>3</c></P>");
-    EXPECT_THAT(written(Holder{stored(content), 3}, untagged), HasSubstr("0037E"));
+    for (const std::string& bad : {content, std::string{"<c>1</c>"}}) // c is another component
+        EXPECT_THAT(written(Holder{stored(bad), 3}, untagged), HasSubstr("0037E")) << bad;
 }
 
 TEST_F(ExerCall, StoredMarkupIsCheckedOnlyOnRequest)

@@ -287,6 +287,10 @@ bool writeKeptElements(const ValueFrame& holder);
 void writeKeptAlternative(const ValueFrame& holder);
 std::uint64_t countKeptElements(const ValueFrame& holder);
 
+// Whether a decoder may take the element for a known component or alternative. XML decoders keep none that is, and declare the
+// namespaces of what they keep. But a sender of other rules can choose its octets.
+bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element);
+
 // ---- open_types.cpp ----
 
 inline bool hasEncoding(const OpenTypeParts& parts) { return parts.encoding && parts.length != 0; }

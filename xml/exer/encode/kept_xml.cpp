@@ -109,10 +109,10 @@ void checkElement(const Encoder& encoder, std::string_view text)
     }
 }
 
+} // namespace
+
 // ---- Unknown extensions: the second component of their holder has the texts ----
 
-// Whether a decoder may take the element for a known component or alternative. XML decoders keep none that is, and declare the
-// namespaces of what they keep. But a sender of other rules can choose its octets.
 bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
 {
     const std::string_view tag = takeMarkup(element).text;
@@ -131,6 +131,8 @@ bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
                mayBeIn(whole.encoder.namespaces.uriOf(component.type->nsIndex));
     });
 }
+
+namespace {
 
 void writeKeptElement(ValueFrame& text, const ValueFrame& holder)
 {

@@ -26,16 +26,18 @@ bool isElement(const Encoder& encoder, std::string_view text, std::string_view e
     return name.substr(name.find(':') + 1) == expected;
 }
 
+bool isBesideOthers(const ValueFrame& frame) { return frame.name.empty() && frame.info().is(VYR_EXER_UNTAGGED); }
+
 // Whether a deferred value without an element of its own holds what would stand in that. A decoder of XER has kept a whole
 // element instead, named by the type.
 bool isContent(const ValueFrame& frame, std::string_view text)
 {
     const Encoder& encoder = frame.encoder;
-    if (!isWellFormedXml(text, encoder.has(VYR_CHECK_STORED_XML) ? Fragment::onlyElement : Fragment::anyContent)) return false;
+    const bool isChecked = encoder.has(VYR_CHECK_STORED_XML);
+    if (!isWellFormedXml(text, isChecked ? Fragment::onlyElement : Fragment::anyContent)) return false;
+    if (isChecked && isBesideOthers(frame) && frame.parent && isNamedLikeAComponent(*frame.parent, text)) return false;
     return !isElement(encoder, text, ownOrXmlTypeName(encoder.world, contentsType(encoder.world, frame.type.entry->index)));
 }
-
-bool isBesideOthers(const ValueFrame& frame) { return frame.name.empty() && frame.info().is(VYR_EXER_UNTAGGED); }
 
 // Whether a decoder can find the stored XML of an open type in its place.
 bool isReadable(const ValueFrame& frame, std::string_view text)
