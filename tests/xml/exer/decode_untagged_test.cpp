@@ -336,6 +336,11 @@ TEST_P(ExerDecodeUntagged, SkippedXmlMayBeANewAlternative)
         t.choice<Open>("P", {t.field("p", number, &Open::x), t.field("q", number, &Open::y), t.more()}).untagged();
     c.accept("two", pair<Open, Open>(t, open, other), Pair<Open, Open>{}, "<new/><new/>");
     c.refuse<Pair<Open, Open>>("one for two", pair<Open, Open>(t, open, other), "<new/>", "0149E");
+    c.refuse<Pair<int, Inner>>("one before the element around it", pair<int, Inner>(t, number, first),
+                               "<a>1</a><new/><b><b>2</b></b>", "0157E");
+    using Item = Pair<int, Counted<Inner>>;
+    const Type item = pair<int, Counted<Inner>>(t, number, t.sequenceOf(first.untagged()).xmlName("n"));
+    c.refuse<Counted<Item>>("in a list", t.sequenceOf(item.untagged()), "<a>1</a><new/><n><b>2</b></n>", "0157E");
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 

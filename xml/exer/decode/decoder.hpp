@@ -155,9 +155,10 @@ public:
     // The candidates of an attempt are told apart by the elements that they know, so none takes unknown ones.
     bool isInAttempt() const { return BlockLog::active(world) || repeatsAttempt; }
 
+    // parent: NULL in the items of a list. Those of different lists can't be told apart by it, so nothing is noted there.
     void noteSkipped(const xml::Tag* parent, std::size_t count)
     {
-        if (has(VYR_SKIP_UNKNOWN_XML) && !isInAttempt()) skipped = {parent, elementsRead, count};
+        if (has(VYR_SKIP_UNKNOWN_XML) && parent && !isInAttempt()) skipped = {parent, elementsRead, count};
     }
     bool hasSkippedIn(const xml::Tag* parent) const
     {
