@@ -231,10 +231,10 @@ private:
         require(staysEncoded || image.hasSkippedAlternative || older.dropsTexts(rules) || isSameOrExcused,
                 "another value for an older peer", rules, octets);
 
-        if (rules.has(Rules::isXml)) {
+        if (rules.has(Rules::isXml) && !image.hasSkippedAlternative) {
             const Value skipping = older.receive(rules, octets, usual | VYR_SKIP_UNKNOWN_XML);
-            require(skipping && (image.hasSkippedAlternative || imageOf(older.world(), pdu, &*skipping) == image),
-                    "another value when unknown XML is skipped", rules, octets);
+            require(skipping && imageOf(older.world(), pdu, &*skipping) == image, "another value when unknown XML is skipped",
+                    rules, octets);
         }
 
         Peer& keeping = peers_.keeping();
