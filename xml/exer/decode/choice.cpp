@@ -154,8 +154,8 @@ private:
                       place.offset + alternative.offset);
     }
 
-    // Constraints tell candidates apart, so they count here whatever the call's flags say. Those of the CHOICE may too. But those
-    // of the last candidate select nothing: they are checked with the whole value, if the call wants that.
+    // Constraints tell candidates apart, so they count here whatever the call's flags say. Those of the CHOICE may too. But
+    // those of the last one select nothing: they are checked with the whole value, if the call wants that.
     template <class Read>
     bool tryAlternative(std::size_t index, bool isLast, Read&& read)
     {
