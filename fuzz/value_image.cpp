@@ -134,8 +134,11 @@ private:
     void containing(const Value& value)
     {
         const ContainedParts parts = containedParts(table_, value.type);
-        add(valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset));
-        hasEncodings |= !parts.decoded || !value.load<const void*>(parts.decoded->offset);
+        const Value string = valueIn(world_, table_.types[parts.encoded->type], value.at + parts.encoded->offset);
+        add(string);
+        const bool isDecoded = parts.decoded && value.load<const void*>(parts.decoded->offset);
+        hasEncodings |= !isDecoded;
+        hasNoForm |= !isDecoded && string.length() == 0;
         if (parts.decoded) pdu(parts.pdu, value.load<const void*>(parts.decoded->offset));
     }
 

@@ -16,7 +16,7 @@ struct ValueImage
     bool hasEncodings = false;           // of ANY, of unknown extensions, or of open and contained types that were not decoded
     bool hasSkippedAlternative = false;  // a CHOICE has none, since the one that came is unknown
     bool hasBothForms = false;           // an open type has its encoding beside its decoded value
-    bool hasNoForm = false;              // an open type has neither
+    bool hasNoForm = false;              // an open or contained type has neither
     bool lacksZeros = false;             // a BIT STRING with named bits is shorter than its SIZE allows
     bool hasPaddedArc = false;           // the contents octets of an identifier have an arc that begins with 0x80
     bool hasHexAsEncoding = false;       // the octets of a stored encoding are all hexadecimal digits
