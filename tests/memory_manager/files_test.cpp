@@ -237,6 +237,9 @@ TEST_F(MemoryFiles, FailuresSayWhatWentWrong)
 // POSIX lets close end a cancelled thread, but files are closed by destructors.
 TEST_F(MemoryFiles, AreClosedBeforeACancelledThreadEnds)
 {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer reports the end of a cancelled thread itself";
+#endif
     static std::string name;
     name = write("message", "text");
     const auto readAndClose = [](void*) -> void* {

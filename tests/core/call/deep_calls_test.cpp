@@ -49,6 +49,9 @@ TEST(DeepCalls, LeaveTheThreadItsStackHoweverTheyEnd)
 // Also after a memory fault, which leaves the spare stack by a jump.
 TEST(DeepCalls, LetAThreadBeCancelledWhenTheyEnd)
 {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer reports the end of a cancelled thread itself";
+#endif
     static TableBuilder types;
     types.pdu(types.integer().as<std::int32_t>());
     static void (*end)();
