@@ -10,6 +10,7 @@
 
 #include "platform/file.hpp"
 #include "tests/memory_manager/managed_world.hpp"
+#include "tests/support/cancelled_thread.hpp"
 #include "vyr/messages.h"
 
 using namespace vyr;
@@ -250,11 +251,7 @@ TEST_F(MemoryFiles, AreClosedBeforeACancelledThreadEnds)
         pthread_testcancel();
         return nullptr;
     };
-    pthread_t thread;
-    ASSERT_EQ(pthread_create(&thread, nullptr, readAndClose, nullptr), 0);
-    void* result = nullptr;
-    EXPECT_EQ(pthread_join(thread, &result), 0);
-    EXPECT_EQ(result, PTHREAD_CANCELED);
+    expectCancelled(readAndClose);
 }
 
 } // namespace

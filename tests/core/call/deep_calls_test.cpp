@@ -5,6 +5,7 @@
 
 #include "core/base/errors.hpp"
 #include "core/notes/notes.hpp"
+#include "tests/support/cancelled_thread.hpp"
 #include "tests/support/small_coder.hpp"
 #include "tests/support/stack_use.hpp"
 #include "tests/support/world.hpp"
@@ -70,11 +71,7 @@ TEST(DeepCalls, LetAThreadBeCancelledWhenTheyEnd)
             pthread_testcancel();
             return nullptr;
         };
-        pthread_t thread;
-        ASSERT_EQ(pthread_create(&thread, nullptr, encode, nullptr), 0);
-        void* result = nullptr;
-        EXPECT_EQ(pthread_join(thread, &result), 0);
-        EXPECT_EQ(result, PTHREAD_CANCELED);
+        expectCancelled(encode);
     }
 }
 

@@ -295,7 +295,8 @@ bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element);
 
 inline bool hasEncoding(const OpenTypeParts& parts) { return parts.encoding && parts.length != 0; }
 
-// A deferred alternative of USE-TYPE keeps the element of its CHOICE. Anything else is refused.
+// Whether a deferred alternative of USE-TYPE holds the element of its CHOICE, as decoders keep it. Without VYR_CHECK_STORED_XML
+// it may also hold what stands in that element; anything else is refused.
 bool isStoredWhole(const ValueFrame& choice, const Component& alternative);
 
 // A CONTAINING value whose decoded form becomes part of this document.
