@@ -1,5 +1,6 @@
 // After the PDU: decodes the open types that were left encoded because their selecting component had not been decoded yet, or
 // because the application wants their encoding too.
+#include "coder/decode/relations.hpp"
 #include "coder/nested/error_hook.hpp"
 #include "coder/nested/nested_decode.hpp"
 #include "coder/nested/path_for_nested.hpp"

@@ -78,6 +78,9 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component);
 int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {},
                  bool isEmpty = false);
 
+// The same for one that had to wait.
+int contentsOf(VyrGlobal& world, const WaitingOpenType& openType);
+
 // For an encoding whose rules nothing tells, such as hexadecimal digits in XML: whether its type is known, so that a strict
 // decoder has to refuse it. If the type becomes known later, the call fails at its end with Row::xmlTagExpected.
 bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);

@@ -54,7 +54,4 @@ struct WaitingOpenType : OpenTypeContext
     Paths::Path path() const { return {around, element}; }
 };
 
-// The PDU number of the contents; 0 when it can't be determined.
-int contentsOf(VyrGlobal& world, const WaitingOpenType& openType);
-
 } // namespace vyr
