@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <deque>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -454,9 +455,9 @@ TEST(ReturnCodes, AreExplained)
     EXPECT_STREQ(vyrDescribeReturnCode(nullptr, 0), "Success");
     EXPECT_STREQ(vyrDescribeReturnCode(nullptr, VYR_RC_OUT_OF_MEMORY), "Out of memory");
     EXPECT_STREQ(vyrDescribeReturnCode(nullptr, VYR_RC_ICONV_CLOSE), vyrDescribeReturnCode(nullptr, VYR_RC_ICONV_CLOSE_2));
-    for (const int unknown : {-1, 95, 116, 118, 119, 124, 129, 131, 148, 0x10000}) {
-        EXPECT_EQ(vyrDescribeReturnCode(nullptr, unknown), nullptr) << unknown;
-    }
+    const std::set<int> unused{-1, 95, 116, 118, 119, 124, 125, 126, 127, 128, 129, 131, VYR_RC_LAST + 1};
+    for (int code = -1; code <= VYR_RC_LAST + 1; ++code)
+        EXPECT_EQ(vyrDescribeReturnCode(nullptr, code) == nullptr, unused.contains(code)) << code;
 }
 
 TEST(ReturnCodes, MeanWhatTheCallerDid)
