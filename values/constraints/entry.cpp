@@ -7,6 +7,7 @@
 #include "core/call/call.hpp"
 #include "core/call/deep_calls.hpp"
 #include "core/memory/locked.hpp"
+#include "values/constraints/candidate.hpp"
 #include "values/constraints/kept.hpp"
 #include "values/constraints/met_contents.hpp"
 #include "values/constraints/type_walker.hpp"
@@ -42,7 +43,7 @@ std::uint32_t flagsOf(const VyrGlobal& world)
 }
 
 [[gnu::noinline]] void walkPdu(VyrGlobal& world, const CheckedType* types, const CheckedType& type, const void* value,
-                               Functions functions, bool* hasFailed)
+                               Functions functions, bool* hasFailed = nullptr)
 {
     const Walked place{world, value, static_cast<std::uint32_t>(placeSize(*type.entry))};
     MetContents met{world};
@@ -50,30 +51,20 @@ std::uint32_t flagsOf(const VyrGlobal& world)
 }
 
 [[gnu::always_inline]] inline void checkPdu(VyrGlobal& world, const CheckedType* types, const VyrTypeEntry* type, int pdu,
-                                            const void* value, Functions functions, bool* hasFailed = nullptr)
+                                            const void* value, Functions functions)
 {
     if (!type) raise(world, Row::badOpenTypePdu, pdu);
     const CheckedType& checked = types[type - world.walkTable->types];
-    if (checked.hasWork || !value) walkPdu(world, types, checked, value, functions, hasFailed);
+    if (checked.hasWork || !value) walkPdu(world, types, checked, value, functions);
 }
 
-// For a table that is not the running call's, and for decoders that give a type index in place of a PDU number. These try one
-// candidate after the other, and an exception for each that fails would take far longer than the check: a violation is
-// returned.
-[[gnu::noinline]] int constrainInTable(VyrGlobal& world, int pdu, const void* value, const VyrControlTable& table,
-                                       Functions functions)
+// For a table that is not the running call's.
+[[gnu::noinline]] void constrainInTable(VyrGlobal& world, int pdu, const void* value, const VyrControlTable& table,
+                                        Functions functions)
 {
     const Restore walkTable{world.walkTable, &table};
-    const bool isTypeIndex = (world.internalFlags & VYR_IF_LINKED_COPY) != 0;
-    const VyrTypeEntry* const type = isTypeIndex ? typeAt(table, pdu) : findPdu(world, table, pdu);
-    bool failed = false;
-    bool* const hasFailed = isTypeIndex && world.errorRoutine == failSilently ? &failed : nullptr;
-    const auto check = [&](const CheckedType* types) {
-        checkPdu(world, types, type, pdu, value, functions, hasFailed);
-        return failed ? VYR_RC_CONSTRAINT_VIOLATED : 0;
-    };
-    const Restore internalFlags{world.internalFlags, world.internalFlags & ~std::uint32_t{VYR_IF_LINKED_COPY}};
-    if (&table == world.controlTable) return check(checkPlanOf(world));
+    const VyrTypeEntry* const type = findPdu(world, table, pdu);
+    if (&table == world.controlTable) return checkPdu(world, checkPlanOf(world), type, pdu, value, functions);
 
     // A user function may come here again, with yet another table.
     KeptByChecker& kept = keptByChecker(world);
@@ -81,15 +72,16 @@ std::uint32_t flagsOf(const VyrGlobal& world)
     const Restore inUse{kept.foreignPlansInUse, kept.foreignPlansInUse + 1};
     const CheckedType* const types = kept.foreignPlans.emplace_back(world, table).make();
     if (!types) raise(world, Row::outOfMemory);
-    return check(types);
+    checkPdu(world, types, type, pdu, value, functions);
 }
 
 int constrain(VyrGlobal& world, int pdu, const void* value, const VyrControlTable* given, Functions functions)
 {
     const VyrControlTable& table = given ? *given : *world.controlTable;
-    if (&table != world.controlTable || &table != world.walkTable || world.internalFlags & VYR_IF_LINKED_COPY) [[unlikely]]
-        return constrainInTable(world, pdu, value, table, functions);
-    checkPdu(world, checkPlanOf(world), findPdu(world, table, pdu), pdu, value, functions);
+    if (&table != world.controlTable || &table != world.walkTable) [[unlikely]]
+        constrainInTable(world, pdu, value, table, functions);
+    else
+        checkPdu(world, checkPlanOf(world), findPdu(world, table, pdu), pdu, value, functions);
     return 0;
 }
 
@@ -181,6 +173,20 @@ int failWithCode(VyrGlobal* world, int row, const void*)
 }
 
 } // namespace
+
+bool candidateMeetsConstraints(VyrGlobal& world, const VyrTypeEntry& type, const std::uint8_t* value, OnViolation onViolation)
+{
+    const bool isWholeCheckerLinked = published(pointerTbl.constrain) != nullptr;
+    if (!isWholeCheckerLinked && !world.block->constraintEntry) return true;
+    const CheckedType* const types = checkPlanOf(world);
+    const CheckedType& checked = types[&type - world.walkTable->types];
+    if (!checked.hasWork) return true;
+
+    bool hasFailed = false;
+    walkPdu(world, types, checked, value, isWholeCheckerLinked ? Functions::all : Functions::usersOnly,
+            onViolation == OnViolation::answerFalse ? &hasFailed : nullptr);
+    return !hasFailed;
+}
 
 void checkContents(Check& check, const Value& openType, int pdu, const void* decoded)
 {

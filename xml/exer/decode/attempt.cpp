@@ -3,10 +3,9 @@
 #include <cstring>
 
 #include "coder/decode/budgets.hpp"
-#include "core/base/globals.hpp"
 #include "core/notes/notes.hpp"
 #include "core/table/types.hpp"
-#include "vyr/link.h"
+#include "values/constraints/candidate.hpp"
 #include "xml/exer/decode/collected_list.hpp"
 
 namespace vyr::exer::decode {
@@ -137,12 +136,11 @@ std::uint64_t Attempt::undo(std::uint64_t cost)
 bool meetsConstraints(Decoder& decoder, const Type& type, const std::uint8_t* place)
 {
     VyrGlobal& world = decoder.world;
-    const VyrConstraintEntry constrain = published(pointerTbl.constrain) ? pointerTbl.constrain : world.block->constraintEntry;
-    if (!constrain) return true;
-    // With VYR_IF_LINKED_COPY the checker takes the number as a type index, and returns a violation.
-    const Restore flags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION | VYR_IF_LINKED_COPY};
+    const Restore flags{world.internalFlags, world.internalFlags | VYR_IF_NO_POSITION};
     const Restore elementScope{world.elementScope};
-    return constrain(&world, static_cast<int>(type.plan->index), place, world.controlTable) == 0;
+    // Outside of an attempt, the candidate has already fitted and is being decoded once more.
+    const OnViolation onViolation = decoder.openAttempts != 0 ? OnViolation::answerFalse : OnViolation::raise;
+    return candidateMeetsConstraints(world, *type.plan->entry, place, onViolation);
 }
 
 } // namespace vyr::exer::decode
