@@ -104,7 +104,7 @@ ReadRoutine* shortIntegerReader(const Type& type)
     }
     const std::uint64_t number =
         type.isSentSigned ? static_cast<std::uint64_t>(decoder.signedNumber(count)) : decoder.unsignedNumber(count);
-    if (decoder.trace) decoder.trace->number(type, type.fixedSize, number, type.isSentSigned);
+    if (decoder.trace) decoder.trace->number(type, count, number, type.isSentSigned);
     storeNumber(decoder, type, place, number, type.isSentSigned, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong);
 }
 

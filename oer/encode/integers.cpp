@@ -18,11 +18,17 @@ HugeInteger shortestForm(Encoder& encoder, const Type& type, Octets octets)
     return {octets[0] < 0x80 ? HugeInteger{octets, true}.minimal().octets : octets, false};
 }
 
+unsigned lengthOf(const Type& type, std::uint64_t number)
+{
+    return static_cast<unsigned>(type.isSentSigned ? twosComplementLength(static_cast<std::int64_t>(number))
+                                                   : unsignedLength(number));
+}
+
 [[gnu::always_inline]] inline void putInteger(Encoder& encoder, const Type& type, std::uint64_t number)
 {
     if (type.isFixed) return encoder.putNumber(number, type.fixedSize);
-    const int count = type.isSentSigned ? twosComplementLength(static_cast<std::int64_t>(number)) : unsignedLength(number);
-    encoder.putNumber(static_cast<std::uint8_t>(count), number, static_cast<unsigned>(count));
+    const unsigned count = lengthOf(type, number);
+    encoder.putNumber(static_cast<std::uint8_t>(count), number, count);
 }
 
 bool fits(const Type& type, std::uint64_t number) { return number - type.lowest <= type.span; }
@@ -30,7 +36,7 @@ bool fits(const Type& type, std::uint64_t number) { return number - type.lowest 
 [[gnu::cold, gnu::noinline]] void putIntegerSlowPath(Encoder& encoder, const Type& type, std::uint64_t number)
 {
     if (!fits(type, number)) raise(encoder.world, type.isSigned ? Row::integerTooLong : Row::unsignedTooLong, number);
-    encoder.trace->number(type, type.fixedSize, number, type.isSigned);
+    encoder.trace->number(type, type.isFixed ? type.fixedSize : lengthOf(type, number), number, type.isSigned);
     putInteger(encoder, type, number);
 }
 

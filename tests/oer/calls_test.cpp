@@ -112,7 +112,7 @@ TEST(OerCalls, traces)
     const char* const trace =
         "Person SEQUENCE\n"
         "  name IA5String [length = 2]\n    \"Al\"\n"
-        "  age INTEGER [length = 0]\n    -5\n"
+        "  age INTEGER [length = 1]\n    -5\n"
         "  flags SEQUENCE OF\n    BOOLEAN [length = 1]\n      TRUE\n"
         "Total encoded length = 8\n";
     EXPECT_EQ(printedBy(world, [&] { world.encode(VYR_OER, Person{pointingTo("Al"), -5, {1, {true}}}); }), trace);
