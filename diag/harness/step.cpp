@@ -1,8 +1,9 @@
 #include "diag/harness/step.hpp"
 
+#include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <memory>
+#include <string_view>
 
 #include "core/base/undo.hpp"
 #include "core/model/held_data.hpp"
@@ -12,6 +13,27 @@
 
 namespace vyr::harness {
 namespace {
+
+// ---- Comparing encodings ----
+
+std::string_view textOf(const VyrBuf& encoding) { return {reinterpret_cast<const char*>(encoding.value), encoding.length}; }
+
+// Cuts off the text up to the end of the next tag, and the white space between that tag and another one.
+std::string_view takeTag(std::string_view& xml)
+{
+    const std::string_view taken = xml.substr(0, std::min(xml.find('>'), xml.size() - 1) + 1);
+    xml.remove_prefix(taken.size());
+    const std::size_t next = xml.find_first_not_of(" \t\r\n");
+    if (next != std::string_view::npos && xml[next] == '<') xml.remove_prefix(next);
+    return taken;
+}
+
+bool isSameButForLayout(std::string_view one, std::string_view other)
+{
+    while (!one.empty() && !other.empty())
+        if (takeTag(one) != takeTag(other)) return false;
+    return one.empty() && other.empty();
+}
 
 // In the first pass the library allocates the encoding and the value. In the second, if one is asked for, they go into buffers
 // of exactly the sizes that the first pass found.
@@ -135,7 +157,7 @@ private:
     }
 
     // A decoder that can't tell what an open type holds keeps its encoding, where the original may hold a value. All else must
-    // be equal, and the copy must have the same encoding.
+    // be equal, and the copy must have the same encoding. But stored XML is not indented anew.
     bool isSameButEncoded(const void* copy, const VyrBuf& encoding)
     {
         if (isChain_) return false;
@@ -145,8 +167,9 @@ private:
         }
         const Restore flags{world_.encFlags, world_.encFlags & ~std::uint32_t{DEBUGPDU}};
         VyrBuf again{};
-        const bool isSame = vyrEncode(&world_, pdu_, copy, &again) == 0 && again.length == encoding.length &&
-                            std::memcmp(again.value, encoding.value, encoding.length) == 0;
+        const bool isSame = vyrEncode(&world_, pdu_, copy, &again) == 0 &&
+                            (textOf(again) == textOf(encoding) ||
+                             (isXml(world_.encRules) && isSameButForLayout(textOf(again), textOf(encoding))));
         vyrFreeBuf(&world_, again.value);
         return isSame;
     }

@@ -238,19 +238,23 @@ TEST_F(HarnessRuns, setNoLimitOfTheirOwn)
     EXPECT_EQ(code_, 0) << text;
 }
 
-// No component tells the decoder what it holds, so it stays encoded.
+// No component tells the decoder what it holds, so it stays encoded. Under XER it then keeps the layout of the first encoding.
 TEST_F(HarnessRuns, passAnOpenTypeThatComesBackEncoded)
 {
+    struct Number
+    {
+        std::int32_t value;
+    };
     struct Box
     {
         VyrOpenTypeValue content;
     };
     TableBuilder t;
-    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.integer().as<std::int32_t>());
+    t.flags(VYR_TABLE_AUTO_OPEN_TYPES).pdu(t.sequence<Number>("Number", {t.field("value", t.integer(), &Number::value)}));
     t.pdu(t.sequence<Box>("Box", {t.field("content", t.openType(), &Box::content)}));
-    std::int32_t five = 5;
+    Number five{5};
     const Box value{{1, 0, nullptr, &five}};
-    for (const char* const name : {"BER", "PER", "OER"}) {
+    for (const char* const name : {"BER", "PER", "OER", "XER", "CXER"}) {
         World world{t, linkOf(rulesNamed(name), t)};
         vyrSetTestFlags((std::string{rulesNamed(name).name} + ":copy:nodebug").c_str());
         int code = -1;
