@@ -188,6 +188,7 @@ TEST(Oer, strings)
     cases.add("a long length", t.octetString(), octetsOf(long128), hex("81 80") + Octets(128, 'x'));
     cases.add("a fixed size", t.octetString().size(2), octetsOf("ab"), "61 62");
     cases.add<const char*>("a text of fixed size", t.ia5String().size(3), "abc", "61 62 63");
+    cases.add("a length for want of a known multiplier", t.string(27).size(2), octetsOf("ab"), "02 61 62"); // GeneralString
     cases.add("BMPString", t.bmpString(), Counted<char16_t>{1, accent}, "02 00 E9");
     cases.add("UTF8String held wide", t.utf8String(), Counted<char16_t>{1, accent}, "02 C3 A9");
 

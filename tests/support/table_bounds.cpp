@@ -83,6 +83,13 @@ void addBounds(TableRecords& records, const Constraint& constraint, const VyrTyp
          constraint.upper ? boundsData(records, entry, lower, constraint.upper) : numberData(records, entry, *lower)});
 }
 
+// X.696 27: all others have a length, also with a fixed SIZE.
+bool hasKnownMultiplier(const Type& type)
+{
+    constexpr int tags[] = {18, 19, 22, 26, 28, 30};
+    return type.asn1 != Asn1::restrictedString || std::ranges::find(tags, type.universalTag) != std::end(tags);
+}
+
 } // namespace
 
 void constrain(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
@@ -100,7 +107,7 @@ void constrain(TableBuilder& t, const Type& type, VyrTypeEntry& entry)
             limitSize(constraint, entry);
             if (constraint.isExtensible) entry.flags |= VYR_TYPE_ROOT_SIZE;
             const bool isFixed = !constraint.isExtensible && constraint.lower && constraint.lower == constraint.upper;
-            if (isFixed && !kindInfo(entry).isList()) entry.flags |= VYR_TYPE_FIXED_SIZE;
+            if (isFixed && !kindInfo(entry).isList() && hasKnownMultiplier(type)) entry.flags |= VYR_TYPE_FIXED_SIZE;
         }
         std::vector<VyrConstraintNode> marker;
         if (type.asn1 == Asn1::integer || isSizedType) addBounds(t.records(), constraint, entry, marker);
