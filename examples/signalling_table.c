@@ -29,13 +29,20 @@ enum
 
 enum { CONSTRAINED = VYR_TYPE_CONSTRAINED | VYR_TYPE_PER_BOUNDS, UNNAMED = VYR_TYPE_NO_NAME };
 
+/* The nodes, below. The index of one is its offset, so a node that is added later moves no other. */
+struct Constraints
+{
+    VyrConstraintNode id[2], items[2], size[1], cellId[2], value[1], selector[1], selected[1];
+};
+#define NODE(member) (offsetof(struct Constraints, member) / sizeof(VyrConstraintNode))
+
 static const VyrTypeEntry types[TYPE_COUNT] = {
     [DUMMY]         = {.kind = VYR_KIND_NULL, .flags = UNNAMED, .size = 1},
 
     [SETUP_REQUEST] = {.kind = VYR_KIND_SEQUENCE, .name = "SetupRequest", .size = sizeof(SetupRequest),
                        .index = 0, .count = 2, .lenWidth = sizeof(uint8_t), .dataOffset = 1},
     [CELL_ID]       = {.kind = VYR_KIND_INTEGER_UNSIGNED, .name = "CellId", .size = sizeof(CellId),
-                       .lenWidth = sizeof(CellId), .flags = CONSTRAINED, .constraint = 5},
+                       .lenWidth = sizeof(CellId), .flags = CONSTRAINED, .constraint = NODE(cellId)},
     [CELL_NAME]     = {.kind = VYR_KIND_CHAR_STRING_UNBND, .name = "CellName", .size = sizeof(CellName), .bound = -1,
                        .lenWidth = sizeof(uint32_t), .dataOffset = offsetof(CellName, value),
                        .subKind = 12},                  /* UTF8String */
@@ -43,19 +50,19 @@ static const VyrTypeEntry types[TYPE_COUNT] = {
                        .index = 5, .count = 2},
 
     [ITEMS]         = {.kind = VYR_KIND_SEQUENCE_OF_UNBND, .size = sizeof(Items), .bound = 16,
-                       .flags = VYR_TYPE_SIZE_BOUNDED | UNNAMED | CONSTRAINED, .constraint = 2,
+                       .flags = VYR_TYPE_SIZE_BOUNDED | UNNAMED | CONSTRAINED, .constraint = NODE(items),
                        .lenWidth = sizeof(uint16_t), .dataOffset = offsetof(Items, value),
                        .index = ITEM, .count = sizeof(Item)},
     [ITEM]          = {.kind = VYR_KIND_SEQUENCE, .name = "Item", .size = sizeof(Item),
                        .index = 2, .count = 3,
                        .flags = VYR_TYPE_SCOPE},        /* value refers to id */
     [ID]            = {.kind = VYR_KIND_INTEGER_UNSIGNED, .size = sizeof(uint16_t), .lenWidth = sizeof(uint16_t),
-                       .flags = UNNAMED | CONSTRAINED, .constraint = 0},
+                       .flags = UNNAMED | CONSTRAINED, .constraint = NODE(id)},
     [CRITICALITY]   = {.kind = VYR_KIND_ENUMERATED, .name = "Criticality", .size = sizeof(Criticality),
                        .lenWidth = sizeof(Criticality), .index = 8},
     [VALUE]         = {.kind = VYR_KIND_OPEN_TYPE, .size = sizeof(VyrOpenTypeValue), .bound = -1,
                        .lenWidth = sizeof(uint32_t),
-                       .flags = UNNAMED | VYR_TYPE_CONSTRAINED, .constraint = 7},
+                       .flags = UNNAMED | VYR_TYPE_CONSTRAINED, .constraint = NODE(value)},
 
     [NEIGHBOUR]     = {.kind = VYR_KIND_CONTAINING, .size = sizeof(Neighbour),
                        .flags = UNNAMED, .index = 7, .count = 2,
@@ -113,17 +120,17 @@ static const uintptr_t values[] = {
 static const uint16_t idRange[] = {0, 65535}, itemsSize[] = {1, 16};
 static const CellId cellIdRange[] = {0, 268435455};
 
-static const VyrConstraintNode constraints[] = {
-    /* 0 id     */ {VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(idRange)},
-    /* 1        */ {VYR_OP_END,    VYR_CONSTRAINT_OBJECT_SET, 0, VYR_INDEX_PAIR(9, 0)},  /* {Fields}: &id, set 0 */
-    /* 2 items  */ {VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(itemsSize)},
-    /* 3        */ {VYR_OP_END,    VYR_CONSTRAINT_SIZE,       0, 4},
-    /* 4        */ {VYR_OP_END,    VYR_CONSTRAINT_RANGE,      0, ADDRESS(itemsSize)},
-    /* 5 CellId */ {VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(cellIdRange)},
-    /* 6        */ {VYR_OP_END,    VYR_CONSTRAINT_RANGE,      0, ADDRESS(cellIdRange)},
-    /* 7 value  */ {VYR_OP_END,    VYR_CONSTRAINT_RELATION,   0, VYR_INDEX_PAIR(8, 9)},
-    /* 8        */ {VYR_OP_END,    VYR_CONSTRAINT_REFERENCE,  0, VYR_INDEX_PAIR(2, 9)},  /* {@id}: Item's id, &id */
-    /* 9        */ {VYR_OP_END,    VYR_CONSTRAINT_OBJECT_SET, 0, VYR_INDEX_PAIR(10, 0)}, /* {Fields}: &Value, set 0 */
+static const struct Constraints constraints = {
+    .id        = {{VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(idRange)},
+                  {VYR_OP_END,    VYR_CONSTRAINT_OBJECT_SET, 0, VYR_INDEX_PAIR(9, 0)}},  /* {Fields}: &id, set 0 */
+    .items     = {{VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(itemsSize)},
+                  {VYR_OP_END,    VYR_CONSTRAINT_SIZE,       0, NODE(size)}},
+    .size      = {{VYR_OP_END,    VYR_CONSTRAINT_RANGE,      0, ADDRESS(itemsSize)}},
+    .cellId    = {{VYR_OP_MARKER, VYR_CONSTRAINT_BOUNDS,     0, ADDRESS(cellIdRange)},
+                  {VYR_OP_END,    VYR_CONSTRAINT_RANGE,      0, ADDRESS(cellIdRange)}},
+    .value     = {{VYR_OP_END,    VYR_CONSTRAINT_RELATION,   0, VYR_INDEX_PAIR(NODE(selector), NODE(selected))}},
+    .selector  = {{VYR_OP_END,    VYR_CONSTRAINT_REFERENCE,  0, VYR_INDEX_PAIR(2, 9)}},  /* {@id}: Item's id, &id */
+    .selected  = {{VYR_OP_END,    VYR_CONSTRAINT_OBJECT_SET, 0, VYR_INDEX_PAIR(10, 0)}}, /* {Fields}: &Value, set 0 */
 };
 
 /* ---- The table ---- */
@@ -144,6 +151,6 @@ const VyrControlTable signallingTable = {
     .flags = VYR_TABLE_CONSTRAINTS | VYR_TABLE_ENUM_NAMES,
     .pduCount = COUNT(pduMap), .pduMap = pduMap, .pduTagList = -1,
     .typeCount = TYPE_COUNT, .types = types,
-    .fields = fields, .values = values, .tags = tags, .constraints = constraints,
+    .fields = fields, .values = values, .tags = tags, .constraints = constraints.id,
     .objectSets = sets, .objectSetCount = COUNT(sets),
 };
