@@ -93,7 +93,8 @@ enum
     VYR_KIND_HUGE_INTEGER = 62,         /* length, pointer to big-endian two's-complement octets */
     VYR_KIND_OBJID_ENCODED = 63,        /* length and the contents octets of the BER encoding; bound -1: pointer to them */
     VYR_KIND_OPEN_TYPE_REF_A = 64,      /* VyrOpenTypeValue of the one PDU in index: deferred decoding */
-    VYR_KIND_OPEN_TYPE_REF_B = 65,      /* the same, but vyrFreePDU does not free a binary encoding */
+    VYR_KIND_OPEN_TYPE_REF_B = 65,      /* the same. Set VYR_API_FREE_BOUND_ENCODINGS, or vyrFreePDU frees encodings only while
+                                           the world's rules are XER or canonical XER */
     VYR_KIND_RELATIVE_OID_ENCODED = 74, /* as VYR_KIND_OBJID_ENCODED */
     VYR_KIND_CONTAINING = 75,           /* the encoded form and, with count 2 or more, a pointer to the decoded value */
     VYR_KIND_SET_OF_DLINK_HDR = 76,     /* {first node, last node, count}; offsets in VyrExtParms */
@@ -288,6 +289,21 @@ typedef struct VyrControlTable
 /* The name of a type or component is a "name string": a C string that may have a binary prefix of numbered attributes. One that
  * begins with an ASCII letter has none. name_of returns the name without the prefix ("<anonymous>" for NULL), vyrIsSetFlag
  * whether attribute n is set, vyrGetUserFunction the entry of vyrInitUserFunctions's table that a set attribute selects.
+ *
+ * In a type's name string, each attribute has the index (below 128) of an entry of that table, which initFunc installs: a
+ * function, or a number or address that is cast to VyrRoutine. With \x01 for entry 1:
+ *
+ *     0  "\x08\x01" "Name"      a function that writes the content of XER elements, see xer_encoder.h
+ *     1  "\x0C\x01\x02" "Name"  with attribute 0: that function's context
+ *     2  "\x02\x01" "Name"      a type whose values are such a context
+ *     3  "\x01\x01" "Name"      SEQUENCE OF, SET OF: how many elements the BER, PER and XER decoders keep. They drop the rest
+ *     4  "\x10\x40\x01" "Name"  a function that prints the value, see print_value.h
+ *     5  "\x10\x20\x01" "Name"  SEQUENCE with a second "...": the index, from 0, of the first component behind it. Without a
+ *                               known addition in between, the XER decoder needs this to take unknown ones
+ *     6  "\x10\x10\x01" "Name"  a text: what XML calls the type's elements in a list
+ *
+ * The bits 0x8 to 0x1 of the first octet are attributes 0 to 3. With 0x10 a second octet follows, in which 0x40 to 0x1 are
+ * attributes 4 to 10. Then come the indexes, in the order of the attributes.
  *
  * A first octet of 0x80 or more sets every attribute and gives all of them the same function. It is then called for each of its
  * purposes, with different arguments: use the long form, which names the attribute, unless the function suits them all. */

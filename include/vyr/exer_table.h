@@ -265,7 +265,7 @@ enum VyrExerTypeFlags
     VYR_EXER_CHECKED = 0x10000,           /* PDUs: check constraints; E-XER ignores VYR_TABLE_CONSTRAINTS */
     VYR_EXER_OWNS_BLOCKS = 0x20000,       /* a value contains pointers to allocated memory */
     VYR_EXER_BARE_ITEM = 0x40000,         /* as a list item it has no enclosing element: <true/><false/> */
-    VYR_EXER_TAGGED_ITEMS = 0x80000,      /* a list whose items are elements, each on a line of its own */
+    VYR_EXER_TAGGED_ITEMS = 0x80000,      /* a list whose items have tags: any without LIST and ANY-ATTRIBUTES */
     VYR_EXER_TYPE_ATTRIBUTE = 0x100000,   /* an alternative of USE-UNION that is named by a type attribute */
     VYR_EXER_ALTERNATIVE_ORDER = 0x400000, /* defaultAlt is set */
     VYR_EXER_RAW_COPY = 0x1000000,        /* ANY-ELEMENT: the decoder may keep the element's text as it stands, which else has
