@@ -11,7 +11,8 @@
  *     vyrterm(&world);                       clean up
  *
  * Functions that can fail return 0 for success, else a return code. vyr/messages.h lists the codes, vyrDescribeReturnCode
- * explains one, and vyrGetErrMsg gives the error message of the last call.
+ * explains one, and vyrGetErrMsg gives the error message of the last call. Only vyrCheckConstraints sets none, unless the world
+ * has VYR_API_CONSTRAINT_PATHS.
  *
  * A few names of the API have no prefix: encode, decode, COMPRESS and others. If they clash with names of yours, define
  * VYR_PREFIXED_NAMES_ONLY before you include any header of vyr. That hides them; the flags remain available as VYR_COMPRESS and

@@ -5,7 +5,7 @@
  *         fputs(vyrGetErrMsg(&world), stderr);
  *     ...
  *     int pdu = PersonnelRecord_PDU;
- *     void *value = NULL;
+ *     void *value = NULL;       before each call: what is left there is taken for a buffer
  *     if (vyrDecode(&world, &pdu, &encoding, &value) == 0)
  *         ...
  *     vyrFreePDU(&world, pdu, value);
@@ -66,7 +66,7 @@ VYR_API uint32_t vyrDetermineMessageLength(VyrGlobal *world, const VyrBuf *buffe
  *   VYR_RC_BEYOND_INPUT_FILE  the file was already at its end */
 VYR_API int vyrSkipPadBytes(VyrGlobal *world, VyrBuf *encoding, int padOctet);
 
-/* Octets that the last decode consumed; 0 when it was refused. UINT32_MAX stands for more, and for a compressed file. */
+/* Octets that the last decode read, also one that failed on the way. UINT32_MAX stands for more, and for a compressed file. */
 VYR_API uint32_t vyrGetBytesReadByDecoder(VyrGlobal *world);
 
 /* Unused bits at the end of the last PER encoding. */

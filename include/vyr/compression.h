@@ -10,7 +10,8 @@
  *
  * Each decode replaces the decoding length with the memory that its value uses, so set the limit before every call.
  *
- * The compressed octets are preceded by two numbers: the length before and after compression.
+ * The compressed octets are preceded by two numbers: the length before and after compression. In compressed input, values whose
+ * decoding is deferred (VYR_KIND_OPEN_TYPE_REF_A and _B) arrive decoded, without their encoding.
  *
  * The functions return 0, VYR_RC_BAD_ARGUMENT when world is NULL or not initialized, or the codes given with them.
  */

@@ -69,7 +69,7 @@ enum VyrConstraintKind
     VYR_CONSTRAINT_LOWER_BOUND = 15,        /* marker: address of the lower bound, when there is no upper one */
 
     /* Table and component relation constraints (X.682 10). Fields are indexes into VyrControlTable.fields. */
-    VYR_CONSTRAINT_OBJECT_SET = 16,        /* pair: field of the class; index into VyrControlTable.objectSets */
+    VYR_CONSTRAINT_OBJECT_SET = 16,        /* pair: field of the class; index into VyrControlTable.objectSets, from 0 */
     VYR_CONSTRAINT_RELATION = 17,          /* pair: a list of _REFERENCE nodes; index of an _OBJECT_SET node */
     VYR_CONSTRAINT_REFERENCE = 18,         /* pair: field of the referenced component; key field of the class */
     VYR_CONSTRAINT_ELEMENT_REFERENCE = 19, /* the same pair, for a component of the same list element */
@@ -111,8 +111,9 @@ typedef struct VyrOuterReference
     uint16_t levels;    /* how many scopes further out the component is */
 } VyrOuterReference;
 
-/* Returns 0 when the value satisfies the constraint; any other result is a violation and appears in the error message. *block
- * is the start of the allocated block that contains the value. */
+/* Returns 0 when the value satisfies the constraint; any other result is a violation and appears in the error message. value is
+ * the address of the member that holds the value: a char ** for a char *. *block is the start of the allocated block that
+ * contains the value. */
 typedef int (*VyrUserConstraint)(VyrGlobal *world, const void *value, const void **block);
 
 /* ---- WITH COMPONENTS: one record for each component that it names, in the order of the components ---- */

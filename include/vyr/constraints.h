@@ -46,7 +46,17 @@ VYR_API void vyrLinkConstraintReal(VyrGlobal *world);
 /* PATTERN constraints. Without this call, checking a value against a PATTERN fails with VYR_RC_PATTERN_NOT_LINKED. */
 VYR_API void vyrLinkPatternConstraint(VyrGlobal *world);
 
-/* The table of property settings for the type TIME, which must outlive the world. Without it a TIME may have any form. */
+/* The table of property settings (X.680 38.4), which must outlive the world. Without it a TIME or DATE may have any form.
+ *
+ *     static const uint32_t settings[] = {
+ *         0x1302,                 index 0: DATE
+ *         0x784,                        1: TIME-OF-DAY
+ *         0x8, 0x1302, 0x784,           2: DATE-TIME, in three entries
+ *         0x110};                       5: DURATION
+ *
+ * A constraint node names the number of entries and the index of the first: {VYR_OP_END, VYR_CONSTRAINT_TIME_SETTINGS, 0,
+ * VYR_INDEX_PAIR(1, 0)} checks a DATE, and VYR_INDEX_PAIR(3, 2) a DATE-TIME. values/constraints/time_reader.cpp has the bits of
+ * other settings. */
 VYR_API void vyrLinkPropertySettingsConstraint(VyrGlobal *world, const uint32_t *settings);
 
 #ifdef __cplusplus

@@ -120,7 +120,7 @@ enum VyrCompatibilityFlags
 };
 
 /* vyrSetPresetDecFlags */
-#define VYR_PRESET_UPDATE_INPUT 0x1 /* the input buffer afterwards describes what follows the PDU */
+#define VYR_PRESET_UPDATE_INPUT 0x1 /* the input buffer moves behind the octets that were read, also after a failure */
 #define VYR_PRESET_TYPE_INDEXES 0x2 /* PDU numbers are type indexes, also those in the control table */
 #define VYR_PRESET_USER_WORD 0x4    /* open types have a fifth, pointer-sized member for the application */
 

@@ -52,9 +52,10 @@ VYR_API void *vyrLoadMemoryManager(VyrGlobal *world, int kind, const char *name)
 /* A marked object is a token that replaces the data pointer of a string whose type has VYR_TYPE_OBJECT_HANDLE. vyrMarkObj makes
  * one: for kind VYR_FILE object is the name of a file with the data, for VYR_MEMORY the address of the data. When it returns
  * NULL, vyrGetErrMsg says why; the default memory manager supports no other kinds, such as sockets. vyrTestObj returns the kind
- * of any pointer, vyrGetObj the file name or the address. BER, DER and CER encode strings in marked files; XER and CXER only
- * ANY and open types, OER only open types. Where a marked file can't be encoded, the encoder returns VYR_RC_BAD_REPRESENTATION;
- * under CER VYR_RC_OBJHANDLE_FRAGMENTED for a string of more than 1000 octets, which has to be sent in segments.
+ * of any pointer, vyrGetObj the file name or the address. The string's length says how much of the file is sent. BER, DER and
+ * CER encode strings in marked files; XER and CXER only ANY and open types, OER only open types. Where a marked file can't be
+ * encoded, the encoder returns VYR_RC_BAD_REPRESENTATION; under CER VYR_RC_OBJHANDLE_FRAGMENTED for a string of more than 1000
+ * octets, which has to be sent in segments.
  *
  * A marked file may also be the input of vyrDecode. Each decode begins at the start of the file, unless vyrSkipPadBytes or a
  * decode under VYR_PRESET_UPDATE_INPUT has advanced the position. */
@@ -65,7 +66,8 @@ VYR_API int vyrTestObj(VyrGlobal *world, const void *object);
 VYR_API int vyrFreeObjectStack(VyrGlobal *world); /* unmarks all that the world has marked; copies of values keep their own */
 
 /* While a decoder input file is open, vyrDecode reads from it; while an encoder output file is open, vyrEncode writes to it.
- * vyrDecode then ignores its input buffer, but input->value must not be NULL. They return 0, or VYR_RC_INPUT_FILE_READ to
+ * vyrDecode then ignores its input buffer, but input->value must not be NULL. After a refused message the file stands where the
+ * decoder stopped, which is mostly amid that message. They return 0, or VYR_RC_INPUT_FILE_READ to
  * VYR_RC_OUTPUT_FILE_OPEN. */
 VYR_API int vyrOpenDecoderInputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseDecoderInputFile(VyrGlobal *world);

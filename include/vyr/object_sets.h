@@ -5,12 +5,12 @@
  *     ...
  *     if (!vyrGetInfoObject(&world, 1, &code)) vyrAddInfoObject(&world, 1, &newOperation);
  *
- * Sets are numbered from 1 in the order of the control table. An object is a value of the set's class, a struct that the
- * compiler has generated. The program owns it, and it must live as long as it is in the set.
+ * Sets are numbered from 1 in the order of the control table, but from 0 in constraint nodes. An object is a value of the set's
+ * class, a struct that the compiler has generated. The program owns it, and it must live as long as it is in the set.
  *
  * Encoders and decoders use the objects to find the type of an open type's contents. For that a world needs
  * vyrInitObjectSetInfo, even if no set changes. A change is seen by the world, and by the duplicates that were made of it after
- * its first change.
+ * its first change. None of these may be in use on another thread meanwhile: change sets before the threads start, or lock.
  */
 #ifndef VYR_OBJECT_SETS_H
 #define VYR_OBJECT_SETS_H
@@ -44,7 +44,6 @@ VYR_API void *vyrGetInfoObject(VyrGlobal *world, int set, const void *key);
  *   VYR_RC_BAD_REPRESENTATION    the key's type is not supported as a key
  *   VYR_RC_OBJECT_EXISTS         the set has an object with the same value in a UNIQUE field. Under VYR_RELAXED only the key
  *                                counts
- *   VYR_RC_UNIQUE_FIELD_MISSING  the class has no UNIQUE field
  *   VYR_RC_OBJECT_NOT_FOUND      the object is not in the set
  *   VYR_RC_OBJECT_SET_CLOSED     the set is not extensible */
 VYR_API int vyrAddInfoObject(VyrGlobal *world, int set, void *object);

@@ -16,7 +16,8 @@ extern "C" {
 
 /* Encoding rules: VYR_BER, ... The default is BER, or the first linked rules if BER is not linked. The setter also returns:
  *   VYR_RC_UNKNOWN_RULES     the rules don't exist; nothing is stored
- *   VYR_RC_RULES_NOT_LINKED  the control table did not link the rules; they are stored, and coding will fail */
+ *   VYR_RC_RULES_NOT_LINKED  the control table did not link the rules, or did not declare them (vyrPrivateSetMoreFlags). They
+ *                            are stored all the same, and coding fails if it did not link them */
 VYR_API int vyrSetEncodingRules(VyrGlobal *world, uint32_t rules);
 VYR_API uint32_t vyrGetEncodingRules(VyrGlobal *world);
 
@@ -64,8 +65,9 @@ VYR_API int vyrGetCheckForMaxNesting(VyrGlobal *world);
 VYR_API uint32_t vyrGetMaxNesting(VyrGlobal *world);
 VYR_API void vyrResetNesting(VyrGlobal *world);
 
-/* The indentation of printed values, and the initial buffer size for printing into memory. vyrSetPrintIndent returns the
- * world's internal block, or NULL if the world is not initialized; the getters then return 0. */
+/* The print indent has no effect: each level of a printed value is indented by two blanks. vyrSetPrintIndent returns the
+ * world's internal block, or NULL if the world is not initialized; the getters then return 0. The buffer size is the initial
+ * one for printing into memory. */
 VYR_API VyrWorldBlock *vyrSetPrintIndent(VyrGlobal *world, uint32_t columns);
 VYR_API uint32_t vyrGetPrintIndent(VyrGlobal *world);
 VYR_API int vyrSetFormatterBufferSize(VyrGlobal *world, uint32_t size);

@@ -2,7 +2,8 @@
  *
  * The program provides the memory: a variable of type VyrGlobal, or vyrGetVyrGlobalSize() octets. vyrinit initializes it,
  * nearly every function takes it as its first argument, and vyrterm releases its resources. A world runs one call at a time;
- * threads that each have their own world are independent. vyrDupWorld makes a second world with the same settings.
+ * threads that each have their own world are independent, but for changes of object sets (object_sets.h). vyrDupWorld makes a
+ * second world with the same settings.
  *
  * Programs access a world through functions. Its members are public only because generated code and memory managers use them.
  * In a 32-bit program it takes 1776 octets.
