@@ -7,7 +7,7 @@
 #include "memory_manager/calls.hpp"
 #include "memory_manager/failures.hpp"
 #include "memory_manager/manager.hpp"
-#include "vyr/memory_manager.h"
+#include "vyr/compression.h"
 #include "vyr/world_block.h"
 
 namespace vyr::dmem {
@@ -40,6 +40,7 @@ unsigned char* writeNumber(unsigned char* end, std::uint32_t number)
 // A hook may decode something. The decoding length is that of the running decode, which has not read it yet.
 int run(VyrGlobal& world, VyrCompressHook hook, std::span<unsigned char> output, std::uint32_t& length, Octets input)
 {
+    world.block->state &= ~std::uint32_t{VYR_STATE_EXPANSION_FAILED};
     const auto lengths = std::pair{world.decLength, world.reportedLength};
     length = static_cast<std::uint32_t>(output.size());
     std::uintptr_t& information = world.block->compressHooks.information;
@@ -115,7 +116,8 @@ Converted expand(VyrGlobal& world, Octets compressed, std::uint32_t plainLength,
         std::uint32_t length;
         const int code = run(world, hook, {block, static_cast<std::size_t>(room)}, length, compressed);
         if (code == 0 && length == plainLength) return {block, {block, length}};
-        if (code == 0 || room == plainLength) return refuse(world, block, code ? code : damagedData);
+        const bool isFinal = room == plainLength || world.block->state & VYR_STATE_EXPANSION_FAILED;
+        if (code == 0 || isFinal) return refuse(world, block, code ? code : damagedData);
         managerOf(world).calls.release(block);
         room = std::min<std::uint64_t>(plainLength, room * 8);
     }

@@ -52,13 +52,20 @@ void keepFirstCode(VyrGlobal& world, int code)
     }
 }
 
-void announce(VyrGlobal& world, Row row, const char* text)
+// A missing zlib has a code of its own.
+int codeOf(Row row, const void* detail)
+{
+    const bool lacksZlib = row == Row::compressionFailed && detail && load<std::int64_t>(detail) == VYR_RC_NO_ZLIB;
+    return lacksZlib ? VYR_RC_NO_ZLIB : codeOf(row);
+}
+
+void announce(VyrGlobal& world, Row row, int code, const char* text)
 {
     if (world.internalFlags & VYR_IF_PRINT_ERRORS) {
         const KeepMessage message{world};
         vyrPrint(&world, "%s", message.safe(text));
     }
-    keepFirstCode(world, codeOf(row));
+    keepFirstCode(world, code);
     if (!world.block) return;
     world.block->lastMessage = static_cast<std::uint32_t>(row);
     if (!world.block->errorHook) return;
@@ -90,10 +97,11 @@ struct Verdict
     char local[messageRoom];
     const std::span<char> buffer{world.msgBuf ? world.msgBuf : local, messageRoom};
     const char* const text = writeMessage(world, buffer, row, detail);
-    if (text) announce(world, row, text);
+    const int code = codeOf(row, detail);
+    if (text) announce(world, row, code, text);
     const bool inCall = world.errorRoutine != nullptr; // outside of calls there is nothing to end
     if (!text) return {VYR_RC_OUT_OF_MEMORY, inCall};
-    return {codeOf(row), inCall && !goesOn(world, row)};
+    return {code, inCall && !goesOn(world, row)};
 }
 
 // Calls the world's error routine. For the two routines of this file the caller throws instead, which leaves the unwinder fewer
@@ -131,7 +139,7 @@ void announceMessage(VyrGlobal& world, Row row, Detail detail)
         const KeepMessage message{world};
         tellHookObject(world, row, detail.address());
     }
-    announce(world, row, world.errMsg);
+    announce(world, row, codeOf(row), world.errMsg);
 }
 
 } // namespace vyr

@@ -3,7 +3,6 @@
 #include <atomic>
 
 #include "core/base/access.hpp"
-#include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
 #include "core/memory/manager.hpp"
 #include "platform/libraries.hpp"
@@ -82,14 +81,6 @@ Function find(const char* name)
     return reinterpret_cast<Function>(platform::findSymbol(loadZlib(), name));
 }
 
-// The memory manager turns any failure of a hook into VYR_RC_COMPRESSION. Unwinding gives the more exact VYR_RC_NO_ZLIB.
-int refuseWithoutZlib(VyrGlobal& world)
-{
-    if (!world.errorRoutine) return VYR_RC_NO_ZLIB;
-    refuse(world, world.decoding ? Letter::decoder : Letter::encoder, Row::compressionFailed, int{VYR_RC_NO_ZLIB});
-    unwind(VYR_RC_NO_ZLIB);
-}
-
 // Runs the whole conversion in one step.
 int finish(ZStream& stream, Step step, End end, std::uint32_t& outputLength)
 {
@@ -115,7 +106,7 @@ int zlibCompress(VyrGlobal* world, unsigned char* output, std::uint32_t* outputL
     const auto start = find<CompressStart>("deflateInit_");
     const auto step = find<Step>("deflate");
     const auto end = find<End>("deflateEnd");
-    if (!start || !step || !end) return refuseWithoutZlib(*world);
+    if (!start || !step || !end) return VYR_RC_NO_ZLIB;
 
     ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
     const int code = start(&stream, level ? static_cast<int>(*level) : defaultLevel, version, sizeof stream);
@@ -129,17 +120,18 @@ int zlibExpand(VyrGlobal* world, unsigned char* output, std::uint32_t* outputLen
     const auto start = find<ExpandStart>("inflateInit_");
     const auto step = find<Step>("inflate");
     const auto end = find<End>("inflateEnd");
-    if (!start || !step || !end) return refuseWithoutZlib(*world);
 
+    int code = VYR_RC_NO_ZLIB;
     const std::uint64_t room = *outputLength;
-    ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
-    int code = start(&stream, version, sizeof stream);
-    if (code == 0) code = finish(stream, step, end, *outputLength);
+    if (start && step && end) {
+        ZStream stream = streamFor(world, output, *outputLength, input, inputLength);
+        code = start(&stream, version, sizeof stream);
+        if (code == 0) code = finish(stream, step, end, *outputLength);
+    }
 
-    // The memory manager would go on with more room, up to the length that the sender claims.
+    // Else the memory manager would go on with more room, up to the length that the sender claims.
     constexpr std::uint64_t mostExpansion = 1032;
-    const bool isFinal = room >= mostExpansion * inputLength && world->errorRoutine;
-    if (code != 0 && isFinal) raise(*world, Row::compressionFailed, code);
+    if (code != 0 && room >= mostExpansion * inputLength && world->block) world->block->state |= VYR_STATE_EXPANSION_FAILED;
     return code;
 }
 

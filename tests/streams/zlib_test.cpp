@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -137,6 +138,28 @@ TEST_F(Zlib, AClaimedLengthTakesNoMemory)
 
     const Octets large(10'000'000, 'a');
     EXPECT_EQ(run(vyrUnCompress, run(vyrCompress, large)), large);
+}
+
+// A program whose older peers mark their messages as compressed, but send them as they are.
+TEST_F(Zlib, AFunctionAroundItLearnsOfItsFailure)
+{
+    vyrSetCompressDecompressFunctions(&world_, nullptr,
+                                      [](VyrGlobal* world, unsigned char* output, std::uint32_t* length,
+                                         const unsigned char* input, std::uint32_t size, std::uintptr_t* information) {
+                                          static unsigned char room[65536];
+                                          std::uint32_t made = sizeof room;
+                                          if (zlibExpand(world, room, &made, input, size, information) != 0)
+                                              std::memcpy(room, input, made = size);
+                                          if (made > *length) return -5;
+                                          std::memcpy(output, room, *length = made);
+                                          return 0;
+                                      });
+    const Octets plain = hex("02 01 05");
+    const auto load = loadZlib;
+    EXPECT_EQ(run(vyrUnCompress, hex("03 03") + plain), plain);
+    loadZlib = [] { return static_cast<void*>(nullptr); };
+    EXPECT_EQ(run(vyrUnCompress, hex("03 03") + plain), plain);
+    loadZlib = load;
 }
 
 TEST_F(Zlib, ABufferOfTheCallerIsNotLeft)
