@@ -118,7 +118,8 @@ Compressed readCompressed(VyrGlobal& world, const Input& input)
     const std::uint64_t whole = std::uint64_t{header.size} + header.length;
     const Octets octets = available(whole);
     if (header.size == 0 || octets.size() < whole) {
-        fail(world, Failure::endOfInput);
+        FileSource* const file = input.source->file;
+        file && file->unread().empty() ? fail(world, Failure::endOfInputFile, file->name()) : fail(world, Failure::endOfInput);
         return {};
     }
     return {header, octets.subspan(header.size, header.length)};

@@ -1,5 +1,9 @@
 // Encodings that travel compressed, through the default memory manager and a hook that shortens runs.
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
 
 #include "tests/memory_manager/managed_world.hpp"
 #include "tests/support/hex.hpp"
@@ -148,6 +152,26 @@ TEST_F(Compression, BadInputIsRefused)
     EXPECT_EQ(codeOfReading(hex("01 02 01 61")), VYR_RC_COMPRESSION);
     world_.ownBlock.compressHooks.decompress = nullptr;
     EXPECT_EQ(codeOfReading(hex("01 02 01 61")), VYR_RC_COMPRESSION);
+}
+
+TEST_F(Compression, AFileEndsAfterAMessageNotInsideOne)
+{
+    constexpr std::string_view twoMessages = "\1\2\1x\1\2\1y";
+    constexpr struct
+    {
+        std::size_t size;
+        int codeOfSecond;
+    } files[] = {{4, VYR_RC_BEYOND_INPUT_FILE}, {5, VYR_RC_INPUT_TOO_SHORT}, {7, VYR_RC_INPUT_TOO_SHORT}, {8, 0}};
+    const std::string name = std::filesystem::temp_directory_path() / ("vyr-compressed-" + std::to_string(::getpid()));
+    world_.decFlags |= SMART_POINTER;
+    for (const auto& [size, codeOfSecond] : files) {
+        std::ofstream{name} << twoMessages.substr(0, size);
+        ASSERT_EQ(vyrOpenDecoderInputFile(&world_, name.c_str()), 0);
+        EXPECT_EQ(codeOfReading({}), 0);
+        EXPECT_EQ(codeOfReading({}), codeOfSecond) << size;
+        EXPECT_EQ(vyrCloseDecoderInputFile(&world_), 0);
+    }
+    std::filesystem::remove(name);
 }
 
 TEST_F(Compression, TheDecodingLengthBoundsWhatInputExpandsTo)
