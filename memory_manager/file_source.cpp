@@ -33,10 +33,9 @@ void FileSource::fill(VyrGlobal& world, std::uint64_t count)
         if (used_ != 0) std::memmove(octets_.data(), unread().data(), left);
         used_ = 0;
         const std::size_t block = std::min<std::size_t>(world.blockSize ? world.blockSize : usualBlock, keptOctets);
-        if (!octets_.resize(left + block)) {
-            octets_.resize(left);
-            return fail(world, Failure::outOfMemory, static_cast<std::int64_t>(left + block));
-        }
+        const bool hasRoom = octets_.resize(left + block);
+        octets_.resize(left); // a thread that waits in read may be cancelled there, and has read nothing
+        if (!hasRoom) return fail(world, Failure::outOfMemory, static_cast<std::int64_t>(left + block));
         const std::int64_t read = file_.read({octets_.data() + left, block});
         octets_.resize(left + static_cast<std::size_t>(std::max<std::int64_t>(read, 0)));
         if (read < 0) return fail(world, Failure::fileReadFailed);

@@ -11,6 +11,7 @@
 #include "platform/file.hpp"
 #include "tests/memory_manager/managed_world.hpp"
 #include "tests/support/cancelled_thread.hpp"
+#include "tests/support/world.hpp"
 #include "vyr/messages.h"
 
 using namespace vyr;
@@ -233,6 +234,34 @@ TEST_F(MemoryFiles, FailuresSayWhatWentWrong)
         writer.finish();
     }),
               VYR_RC_MM_WRITE);
+}
+
+// A thread that waits for a pipe's next message is ended, and another goes on with the world.
+TEST_F(MemoryFiles, GiveACancelledReaderNoOctetsThatItNeverRead)
+{
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer reports the end of a cancelled thread itself";
+#endif
+    static const auto receive = [](World& world) {
+        const unsigned char none = 0;
+        return world.decode<std::int32_t>(VYR_BER, Octets{&none, 1});
+    };
+    static World* reading;
+    TableBuilder types;
+    World world{types.pdu(types.integer().as<std::int32_t>()), vyrLinkBer};
+    reading = &world;
+    std::ofstream messages{path("messages")};
+    messages << "\2\1\7" << std::flush;
+    ASSERT_EQ(vyrOpenDecoderInputFile(&world, path("messages").c_str()), 0);
+    EXPECT_EQ(*receive(world), 7);
+    messages << "\2\1\10" << std::flush;
+    expectCancelled([](void*) -> void* {
+        pthread_cancel(pthread_self()); // as soon as it reads
+        receive(*reading);
+        return nullptr;
+    });
+    EXPECT_EQ(*receive(world), 8);
+    vyrCloseDecoderInputFile(&world);
 }
 
 // POSIX lets close end a cancelled thread, but files are closed by destructors.
