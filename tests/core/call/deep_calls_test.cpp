@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <pthread.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
 
 #include "core/base/errors.hpp"
 #include "core/notes/notes.hpp"
@@ -73,6 +78,33 @@ TEST(DeepCalls, LetAThreadBeCancelledWhenTheyEnd)
         };
         expectCancelled(encode);
     }
+}
+
+// What lies below the stack is none of the thread's: where little of it is left, a trapping call ends at the guard page.
+TEST(DeepCalls, StepOverNoGuardPage)
+{
+    static constexpr std::size_t below = 64 * 1024, guard = 4096, stack = 32 * 1024;
+    TableBuilder types;
+    World world(types.pdu(types.integer().as<std::int32_t>()), SmallCoder::link);
+    vyrSetEncodingFlags(&world, VYR_TRAP_ACCESS_VIOLATIONS);
+    const auto encode = [](void* own) -> void* {
+        static_cast<World*>(own)->encode(VYR_BER, std::int32_t{1});
+        return nullptr;
+    };
+    const auto encodeOnSmallStack = [&] {
+        void* const all = mmap(nullptr, below + guard + stack, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        auto* const octets = static_cast<char*>(all);
+        mprotect(octets + below, guard, PROT_NONE);
+        pthread_attr_t attributes;
+        pthread_attr_init(&attributes);
+        pthread_attr_setstack(&attributes, octets + below + guard, stack);
+        pthread_t thread;
+        pthread_create(&thread, &attributes, encode, &world);
+        pthread_join(thread, nullptr);
+        _exit(std::all_of(octets, octets + below, [](char octet) { return octet == 0; }) ? 0 : 99);
+    };
+    const auto isIntact = [](int status) { return !WIFEXITED(status) || WEXITSTATUS(status) != 99; };
+    EXPECT_EXIT(encodeOnSmallStack(), isIntact, "");
 }
 
 // An encoder makes a world for each contained value.
