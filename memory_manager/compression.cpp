@@ -7,7 +7,7 @@
 #include "memory_manager/calls.hpp"
 #include "memory_manager/failures.hpp"
 #include "memory_manager/manager.hpp"
-#include "vyr/compression.h"
+#include "vyr/memory_manager.h"
 #include "vyr/world_block.h"
 
 namespace vyr::dmem {

@@ -59,12 +59,6 @@ VYR_API int vyrUnCompress(VyrGlobal *world, VyrBuf *input, VyrBuf *output, int f
  *   VYR_RC_BAD_REPRESENTATION  encoding is a marked object */
 VYR_API int vyrSkipCompressionPrefix(VyrGlobal *world, VyrBuf *encoding, uint32_t *plainLength, uint32_t *compressedLength);
 
-/* For memory managers. zlib's decompression sets this in VyrWorldBlock.state when it fails and would with any larger buffer. */
-enum
-{
-    VYR_STATE_EXPANSION_FAILED = 0x20000
-};
-
 #ifdef __cplusplus
 }
 #endif
