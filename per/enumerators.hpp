@@ -10,7 +10,7 @@
 namespace vyr::per {
 
 // Unknown enumerators (of newer versions) are mapped through the last entry of the type's table:
-// - Where values hold numbers, it is the last addition. The unknown index i is held as that entry's number less i.
+// - Where values hold numbers, it is the last addition: see unknown_enumerators.hpp.
 // - Where values hold positions, these run through the root and the additions, and all unknown indexes get the next one.
 struct Enumerators
 {

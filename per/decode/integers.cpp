@@ -7,6 +7,7 @@
 #include "per/decode/numbers.hpp"
 #include "per/enumerators.hpp"
 #include "per/extension_roots.hpp"
+#include "per/unknown_enumerators.hpp"
 
 namespace vyr::per {
 namespace {
@@ -113,17 +114,14 @@ Bit readInteger(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value
     return bit;
 }
 
-// An index beyond the known additions is held as the last one's number less the index, unless that is another enumerator's.
-std::int32_t additionAt(Decoder& decoder, Bit bit, const Enumerators& known, std::uint64_t index)
+std::int32_t additionAt(Decoder& decoder, const Type& type, Bit bit, const Enumerators& known, std::uint64_t index)
 {
     const std::span<const std::int32_t> additions = known.additions;
     if (index < additions.size()) return additions[static_cast<std::size_t>(index)];
     if (additions.empty()) decoder.fail(bit, Row::notAmongEnumerated, index);
-    if (index > static_cast<std::uint64_t>(std::int64_t{additions.back()} - INT32_MIN))
-        decoder.fail(bit, Row::unsignedTooLong, index);
-    const auto number = static_cast<std::int32_t>(additions.back() - static_cast<std::int64_t>(index));
-    const auto isAmong = [number](auto list) { return std::ranges::find(list, number) != list.end(); };
-    return isAmong(known.root) || isAmong(additions) ? additions.back() : number;
+    const std::optional<std::int32_t> number = UnknownEnumerators{type, known}.numberOf(index);
+    if (!number) decoder.fail(bit, Row::unsignedTooLong, index);
+    return *number;
 }
 
 Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* value)
@@ -141,7 +139,7 @@ Bit readEnumerated(Decoder& decoder, const Type& type, Bit bit, std::uint8_t* va
         held = isAddition ? root.size() + std::min<std::uint64_t>(index, additions.size()) : index;
     } else {
         const std::int32_t enumerator =
-            isAddition ? additionAt(decoder, bit, known, index) : root[static_cast<std::size_t>(index)];
+            isAddition ? additionAt(decoder, type, bit, known, index) : root[static_cast<std::size_t>(index)];
         held = type.isSigned ? static_cast<std::uint64_t>(enumerator) : static_cast<std::uint32_t>(enumerator);
     }
     storeNumber(decoder, type, value, held, Row::integerTooLong);

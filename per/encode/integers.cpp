@@ -8,6 +8,7 @@
 #include "per/encode/numbers.hpp"
 #include "per/enumerators.hpp"
 #include "per/extension_roots.hpp"
+#include "per/unknown_enumerators.hpp"
 
 namespace vyr::per {
 namespace {
@@ -101,9 +102,9 @@ std::uint64_t enumerationIndex(VyrGlobal& world, const Type& type, const Enumera
         return static_cast<std::uint64_t>(found - root.begin());
     if (const auto found = std::ranges::find(additions, enumerator); found != additions.end())
         return root.size() + static_cast<std::uint64_t>(found - additions.begin());
-    const std::int64_t unknown = additions.empty() ? -1 : std::int64_t{additions.back()} - enumerator;
-    if (unknown < std::ssize(additions)) raise(world, Row::notAmongEnumerated, number);
-    return root.size() + static_cast<std::uint64_t>(unknown);
+    const auto unknown = additions.empty() ? std::nullopt : UnknownEnumerators{type, known}.indexOf(enumerator);
+    if (!unknown) raise(world, Row::notAmongEnumerated, number);
+    return root.size() + *unknown;
 }
 
 Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <bitset>
+#include <set>
 
 #include "core/table/plan.hpp"
 #include "tests/per/fields.hpp"
@@ -136,6 +137,39 @@ TEST(PerEnumerators, positionsRunOnThroughTheAdditions)
     }
     world.encode(VYR_PER_UNALIGNED, int32_t{3});
     EXPECT_THAT(world.message(), HasSubstr("ENUMERATED: 3"));
+}
+
+// A relay knows fewer enumerators than the sender and the receiver. count: of the numbers that the C type has for them.
+template <class Number>
+void expectNewerEnumeratorsToComeBack(std::size_t count)
+{
+    using List = std::vector<NamedNumber>;
+    for (const List& root : {List{{"a", 0}}, {{"a", 0}, {"b", 1}, {"c", 2}}, {{"a", 1}, {"b", 77}, {"c", 125}}}) {
+        for (const List& additions : {List{}, {{"x", 120}, {"y", 126}}}) {
+            TableBuilder t;
+            PerWorld world{t.pdu(t.enumerated(root, additions).template as<Number>())};
+            std::set<Number> held;
+            for (const NamedNumber& one : root) held.insert(static_cast<Number>(one.number));
+            for (unsigned index = 0; index < 300; ++index) {
+                const std::string small = "1 0" + std::bitset<6>(index).to_string();
+                const std::string large = (index < 256 ? "1 1 x01 " : "1 1 x02 00000001 ") + std::bitset<8>(index).to_string();
+                const Octets message = unaligned(index < 64 ? small : large);
+                if (const auto value = world.decode<Number>(VYR_PER_UNALIGNED, message)) {
+                    EXPECT_TRUE(held.insert(*value).second) << index << " is taken for another one: " << int{*value};
+                    EXPECT_EQ(world.encode(VYR_PER_UNALIGNED, *value), message) << index;
+                } else {
+                    EXPECT_EQ(world.code(), VYR_RC_LIMIT_EXCEEDED) << index << ": " << world.message();
+                }
+            }
+            EXPECT_GE(held.size(), count - additions.size());
+        }
+    }
+}
+
+TEST(PerEnumerators, ofNewerVersionsComeBackAsTheyWent)
+{
+    expectNewerEnumeratorsToComeBack<std::int8_t>(256);
+    expectNewerEnumeratorsToComeBack<std::uint8_t>(128);
 }
 
 TEST(PerEnumerators, anAdditionNeedsATableOfThem)
