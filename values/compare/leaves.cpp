@@ -143,6 +143,24 @@ bool onlyZeros(Reader& bits)
     }
 }
 
+// Reads no further than the shorter text. A long one may be compared with all objects of a set, for each of many open types.
+bool sameText(const Value& a, const Value& b)
+{
+    const auto roomFor = [](const Value& text) {
+        const std::uint64_t room = roomInPlace(text.type);
+        return room == 0 ? UINT64_MAX : room;
+    };
+    const std::uint64_t room = std::min(roomFor(a), roomFor(b));
+    if (room == UINT64_MAX) return std::strcmp(reinterpret_cast<const char*>(a.at), reinterpret_cast<const char*>(b.at)) == 0;
+
+    const auto lengthOf = [&](const Value& text) {
+        const auto most = static_cast<std::size_t>(std::min(roomFor(text), room + 1));
+        return strnlen(reinterpret_cast<const char*>(text.at), most);
+    };
+    const std::size_t length = lengthOf(a);
+    return length == lengthOf(b) && std::memcmp(a.at, b.at, length) == 0;
+}
+
 } // namespace
 
 bool sameString(const Value& a, const Value& b)
@@ -150,6 +168,7 @@ bool sameString(const Value& a, const Value& b)
     const bool isOnePiece = a.kind().links == Links::none && b.kind().links == Links::none;
     if (!isOnePiece || a.type.kind == VYR_KIND_BIT_STRING_INT || b.type.kind == VYR_KIND_BIT_STRING_INT) return sameUnits(a, b);
 
+    if (formOf(a.type) == Form::text && formOf(b.type) == Form::text) return sameText(a, b);
     const Piece x = onlyPiece(a, formOf(a.type));
     const Piece y = onlyPiece(b, formOf(b.type));
     if (a.kind().unit != Unit::bit) return samePiece(a, x, b, y);

@@ -1,5 +1,6 @@
 #include "values/object_sets/key_index.hpp"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 #include <span>
@@ -27,8 +28,10 @@ std::span<Record*> bucketsOf(const VyrInfoObjectSet& set) { return {static_cast<
 
 Record*& bucketOf(const VyrInfoObjectSet& set, const ObjectKey& key)
 {
+    // Earlier octets would be shifted out. A sender may choose a long key, and have it looked up for thousands of open types.
+    constexpr std::size_t mostHashed = 32;
     std::uint64_t hash = key.number;
-    for (const std::uint8_t octet : key.octets) hash = hash << 3 ^ octet;
+    for (const std::uint8_t octet : key.octets.last(std::min(key.octets.size(), mostHashed))) hash = hash << 3 ^ octet;
     return bucketsOf(set)[hash % set.keyCount];
 }
 

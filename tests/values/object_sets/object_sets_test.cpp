@@ -1,8 +1,11 @@
 #include "vyr/object_sets.h"
 
 #include <gmock/gmock.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <functional>
 #include <vector>
 
@@ -153,6 +156,33 @@ TEST_F(ObjectSets, FindObjectsByKeysOfEveryForm)
     EXPECT_EQ(vyrAddInfoObject(&world, 1, &stop), VYR_RC_OBJECT_EXISTS);
     EXPECT_EQ(vyrRemoveInfoObject(&world, 1, &stop), 0);
     EXPECT_EQ(find(named("stop")), nullptr);
+}
+
+// A sender may choose a long key and have it looked up for thousands of open types. The first page can't be read here, nor what
+// follows the second.
+TEST_F(ObjectSets, DoNotReadALongKeyToItsEnd)
+{
+    World world(types_);
+    vyrInitObjectSetInfo(&world, flags_);
+    const auto page = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+    void* const pages = mmap(nullptr, 3 * page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    ASSERT_NE(pages, MAP_FAILED);
+    auto* const readable = static_cast<char*>(pages) + page;
+    ASSERT_EQ(mprotect(readable, page, PROT_READ | PROT_WRITE), 0);
+    std::memset(readable, 'x', page);
+
+    Code number = local(3), name = named("stop");
+    Operation indexed{&number, 3, 1}, searched{&name, 99, 1};
+    ASSERT_EQ(vyrAddInfoObject(&world, 1, &indexed), 0);
+    Code key = global("");
+    key.global = {static_cast<std::uint32_t>(2 * page), static_cast<std::uint8_t*>(pages)};
+    EXPECT_EQ(vyrGetInfoObject(&world, 1, &key), nullptr);
+
+    ASSERT_EQ(vyrAddInfoObject(&world, 1, &searched), 0);
+    std::memcpy(readable + page - 8, "stop", 4);
+    key = named(readable + page - 8);
+    EXPECT_EQ(vyrGetInfoObject(&world, 1, &key), nullptr);
+    munmap(pages, 3 * page);
 }
 
 TEST_F(ObjectSets, RefuseWhatDoesNotFitThem)
