@@ -31,15 +31,10 @@ public:
     // the contents begin, for messages about what is decoded later. isEmpty: they have no octets.
     int findContents(TextPosition text = {}, bool isEmpty = false) const
     {
-        const Place place = builder_.placeOf(target_.at());
-        return vyr::findContents(builder_.world, type_, place.block, place.offset, text, isEmpty);
+        return vyr::findContents(builder_, type_, target_.at(), text, isEmpty);
     }
 
-    bool isKnownButUncheckable() const
-    {
-        const Place place = builder_.placeOf(target_.at());
-        return vyr::isKnownButUncheckable(builder_.world, type_, place.block, place.offset);
-    }
+    bool isKnownButUncheckable() const { return vyr::isKnownButUncheckable(builder_, type_, target_.at()); }
 
     void setPdu(int pdu) const
     {

@@ -101,26 +101,29 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component)
     notes->references.add(notes->scopes.elementNumber(world), field, absentKey);
 }
 
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text, bool isEmpty)
+int findContents(const ValueBuilder& builder, const VyrTypeEntry& type, const std::uint8_t* place, TextPosition text,
+                 bool isEmpty)
 {
+    VyrGlobal& world = builder.world;
     if (!followsRelations(world)) return 0;
     const Selector selector = selectorOf(world, type);
     if (!selector.constraint) return 0;
-    if (!hasToWait(world, selector, block)) return contentsBy(world, selector);
-    WaitingOpenType openType = describe(world, type, {block, offset}, selector);
+    if (!hasToWait(world, selector, builder.block.handle)) return contentsBy(world, selector);
+    WaitingOpenType openType = describe(world, type, builder.placeOf(place), selector);
     openType.text = text;
     openType.isEmpty = isEmpty;
     wait(world, openType);
     return 0;
 }
 
-bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset)
+bool isKnownButUncheckable(const ValueBuilder& builder, const VyrTypeEntry& type, const std::uint8_t* place)
 {
+    VyrGlobal& world = builder.world;
     if (!followsRelations(world)) return false;
     const Selector selector = selectorOf(world, type);
     if (!selector.constraint) return false;
-    if (!hasToWait(world, selector, block)) return contentsBy(world, selector) != 0;
-    WaitingOpenType openType = describe(world, type, {block, offset}, selector);
+    if (!hasToWait(world, selector, builder.block.handle)) return contentsBy(world, selector) != 0;
+    WaitingOpenType openType = describe(world, type, builder.placeOf(place), selector);
     openType.isUncheckable = true;
     wait(world, openType);
     return false;

@@ -4,14 +4,14 @@
 //     noteComponent(builder, component, place);                     after each component
 //     noteAbsence(world, component);                                or in its place, under rules that fix the order
 //
-//     const int pdu = findContents(world, type, block, offset);     for an open type (VYR_KIND_OPEN_TYPE)
+//     const int pdu = findContents(builder, type, place);           for an open type (VYR_KIND_OPEN_TYPE)
 //     if (pdu == 0) ...                                             keep the encoding in the value
 //
 //     decodeOpenTypes(world);                                       at the end of the outermost call, its input closed
 //
 // An encoding that was kept is decoded there if its type is known by then. All of this does nothing unless
-// VyrGlobal.nestedDecFlags holds AUTOMATIC_ENCDEC. Block and offset are a place in the value, see core/notes/relocation.hpp for
-// values that move.
+// VyrGlobal.nestedDecFlags holds AUTOMATIC_ENCDEC. Places lie in the builder's innermost block. They are noted only where a
+// relation needs them, because lists of more than 4 GiB have elements that no note can name (ValueBuilder::placeOf).
 //
 // After a failure the clean-up of the outermost call forgets everything: vyrFreeScopeStack(world), and
 // vyrFreeEncodedTypesList(world, false).
@@ -61,13 +61,17 @@ inline void noteComponent(VyrGlobal& world, const VyrFieldEntry& field, const Vy
     vyrNewReferenced(&world, static_cast<std::uint16_t>(&field - world.walkTable->fields), &type, block, offset);
 }
 
-// The same for a component of the plan. place: in the builder's innermost block.
+inline void noteComponent(const ValueBuilder& builder, const VyrFieldEntry& field, const VyrTypeEntry& type,
+                          const std::uint8_t* place)
+{
+    if (!followsRelations(builder.world)) return;
+    const Place noted = builder.placeOf(place);
+    noteComponent(builder.world, field, type, noted.block, noted.offset);
+}
 inline void noteComponent(const ValueBuilder& builder, const ComponentPlan& component, const std::uint8_t* place)
 {
-    if (!component.isReferenced) [[likely]]
-        return;
-    const Place noted = builder.placeOf(place);
-    noteComponent(builder.world, *component.field, *component.type->entry, noted.block, noted.offset);
+    if (component.isReferenced) [[unlikely]]
+        noteComponent(builder, *component.field, *component.type->entry, place);
 }
 
 // Optional: open types behind the component then need not wait to learn that its DEFAULT value selects their contents.
@@ -75,7 +79,7 @@ void noteAbsence(VyrGlobal& world, const ComponentPlan& component);
 
 // The PDU number of what an open type holds; 0 when it is not known, or not yet. isEmpty: the encoding has no octets, though
 // the value will hold one.
-int findContents(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset, TextPosition text = {},
+int findContents(const ValueBuilder& builder, const VyrTypeEntry& type, const std::uint8_t* place, TextPosition text = {},
                  bool isEmpty = false);
 
 // The same for one that had to wait.
@@ -83,7 +87,7 @@ int contentsOf(VyrGlobal& world, const WaitingOpenType& openType);
 
 // For an encoding whose rules nothing tells, such as hexadecimal digits in XML: whether its type is known, so that a strict
 // decoder has to refuse it. If the type becomes known later, the call fails at its end with Row::xmlTagExpected.
-bool isKnownButUncheckable(VyrGlobal& world, const VyrTypeEntry& type, void* block, std::uint32_t offset);
+bool isKnownButUncheckable(const ValueBuilder& builder, const VyrTypeEntry& type, const std::uint8_t* place);
 
 // Also frees the scopes. The encodings that have become superfluous are freed by vyrFreeEncodedTypesList(world, true), when the
 // whole call has succeeded.

@@ -114,8 +114,15 @@ public:
         return type.flags & VYR_TYPE_SIZE_BOUNDED && type.bound >= 0 && !(world.compatFlags & VYR_COMPAT_EXACT_SIZES);
     }
 
-    // An address in the innermost block, as notes name it.
-    Place placeOf(const std::uint8_t* at) const { return {block.handle, static_cast<std::uint32_t>(at - block.at)}; }
+    // An address in the innermost block, as notes name it. Raises Row::lengthTooLong for an element of a list that lies beyond
+    // what 32 bits can tell: a shortened offset would name an earlier element, whose octets the sender has chosen.
+    Place placeOf(const std::uint8_t* at) const
+    {
+        const auto offset = static_cast<std::size_t>(at - block.at);
+        if (offset > Place::greatestOffset) [[unlikely]]
+            raise(world, Row::lengthTooLong, offset);
+        return {block.handle, static_cast<std::uint32_t>(offset)};
+    }
 
     // Lists of unknown length pass their working memory on to later lists. takeSpare gives an empty Scratch a zeroed block, if
     // one is spare. keepSpare takes a small block away from one, of which only the first octetsSet octets may not be 0.

@@ -20,6 +20,9 @@ namespace vyr {
 // Where a value or the pointer to it lies, for as long as its block may still move. Packed, because there may be many of them.
 struct [[gnu::packed, gnu::aligned(4)]] Place
 {
+    // Leaves room to add the offset of a member, such as the alternative of a CHOICE.
+    static constexpr std::uint32_t greatestOffset = UINT32_MAX - 0xFFFF;
+
     void* block; // a handle of the memory manager, or a plain address
     std::uint32_t offset;
 };

@@ -116,10 +116,7 @@ void readChoice(Decoder& decoder, const Type& type, std::uint8_t* place)
     else
         decoder.read(chosen, chosenPlace);
 
-    if (alternative->isReferenced) {
-        const Place noted = decoder.placeOf(chosenPlace);
-        noteComponent(world, *alternative->field, *chosen.entry, noted.block, noted.offset);
-    }
+    if (alternative->isReferenced) noteComponent(decoder, *alternative->field, *chosen.entry, chosenPlace);
     if (decoder.trace) [[unlikely]]
         decoder.trace->close();
 }

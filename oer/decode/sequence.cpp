@@ -101,9 +101,7 @@ struct Components
         }
         component.markPresent(value);
         readValue(component, part);
-        if (!component.isReferenced) return;
-        const Place place = decoder.placeOf(value + component.offset);
-        noteComponent(decoder.world, *component.field, *component.entry, place.block, place.offset);
+        if (component.isReferenced) noteComponent(decoder, *component.field, *component.entry, value + component.offset);
     }
 
     Decoder& decoder;

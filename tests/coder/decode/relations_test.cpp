@@ -1,10 +1,13 @@
 // Open types whose contents another component names, decoded along with the value.
+#include "coder/decode/relations.hpp"
+
 #include <gmock/gmock.h>
 
 #include <fstream>
 
 #include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
+#include "core/call/call.hpp"
 #include "core/memory/locked.hpp"
 #include "tests/ber/decoding_cases.hpp"
 #include "tests/support/block_manager.hpp"
@@ -513,6 +516,44 @@ TEST_F(Relations, ServeCodersOutsideOfTheLibrary)
         EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00 00 00 00 00 00 00 01"))) << world.message();
         EXPECT_EQ(found, (std::vector<int>{0, letterPdu})) << "without a scope there is nothing to refer to";
     });
+}
+
+// Notes tell places in 32 bits. An element beyond that is refused if a relation needs to come back to it, and read otherwise.
+TEST_F(Relations, AreRefusedBeyondFourGiB)
+{
+    if (sizeof(std::size_t) == 4) GTEST_SKIP() << "no list is as long";
+    const VyrControlTable& table = types_.table();
+    const auto fieldsOf = [&](int pdu) { return table.fields + table.types[table.pduMap[pdu - 1]].index; };
+    const auto codeFrom = [&](std::uint32_t flags, std::uint64_t offset, const auto& read) {
+        RelatedWorld world{types_};
+        const int code = runCall(
+            world, {Registry::berDecoder, Direction::decode}, flags,
+            [&](Call&) {
+                const Restore decodingFlags{world.nestedDecFlags, flags};
+                ValueBuilder builder{world};
+                std::uint8_t element[sizeof(Letter)] = {};
+                builder.block = {element, element - offset};
+                vyrNewScopeInfo(&world, &table.types[table.pduMap[letterPdu - 1]]);
+                read(builder, element);
+            },
+            [&](Call&) {});
+        vyrFreeScopeStack(&world);
+        return code;
+    };
+    const auto noteKey = [&](const ValueBuilder& builder, const std::uint8_t* place) {
+        const VyrFieldEntry& code = fieldsOf(letterPdu)[1];
+        noteComponent(builder, code, table.types[code.type], place);
+    };
+    const auto meetOpenType = [&](const ValueBuilder& builder, const std::uint8_t* place) {
+        EXPECT_EQ(findContents(builder, table.types[fieldsOf(letterPdu)->type], place), 0);
+    };
+    constexpr std::uint64_t near = 0xFFFE0000, far = (std::uint64_t{1} << 32) + 8;
+    EXPECT_EQ(codeFrom(AUTOMATIC_ENCDEC, near, noteKey), 0);
+    EXPECT_EQ(codeFrom(AUTOMATIC_ENCDEC, near, meetOpenType), 0);
+    EXPECT_EQ(codeFrom(AUTOMATIC_ENCDEC, far, noteKey), VYR_RC_LIMIT_EXCEEDED);
+    EXPECT_EQ(codeFrom(AUTOMATIC_ENCDEC, far, meetOpenType), VYR_RC_LIMIT_EXCEEDED);
+    EXPECT_EQ(codeFrom(0, far, noteKey), 0);
+    EXPECT_EQ(codeFrom(0, far, meetOpenType), 0);
 }
 
 TEST_F(Relations, DoNothingOutsideOfACall)

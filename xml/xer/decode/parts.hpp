@@ -26,10 +26,8 @@ inline std::uint32_t indexOfPart(const Type& type, std::string_view name)
     if (part.isRemoved) [[unlikely]]
         decoder.input.fail(Row::removedFieldValue);
     decoder.readElement(type, value + part.offset, part.tag);
-    if (!part.isReferenced) [[likely]]
-        return;
-    const Place place = decoder.placeOf(value + part.offset);
-    noteComponent(decoder.world, *part.field, *type.entry, place.block, place.offset);
+    if (part.isReferenced) [[unlikely]]
+        noteComponent(decoder, *part.field, *type.entry, value + part.offset);
 }
 
 // Goes on after a component or element. Errors on the way to the next tag must name the enclosing type.
