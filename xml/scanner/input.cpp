@@ -8,6 +8,8 @@
 namespace vyr::xml {
 namespace {
 
+constexpr std::uint64_t perOctetRead = 100; // what each octet of input adds to a budget
+
 void startAt(Source& source, InputPosition position)
 {
     source.line = position.line;
@@ -252,7 +254,6 @@ bool Reader::isInEntity() const
 
 bool Reader::isOverBudget(std::uint64_t allowance) const
 {
-    constexpr std::uint64_t perOctetRead = 100;
     const auto& budgets = world.block->budgets;
     return budgets.xmlCharged > allowance + perOctetRead * budgets.xmlRead;
 }
@@ -266,6 +267,14 @@ void Reader::spend(std::uint64_t octets, bool isFromEntity)
     noteOctetsRead();
     world.block->budgets.xmlCharged += octets;
     if (isOverBudget(isFromEntity ? allowanceForEntities : usualAllowance)) exhaustBudget();
+}
+
+// A message may hold many documents, as contained values or open types, so one in a nested call gets only a small allowance.
+void Reader::chargeCopy(std::uint64_t octets)
+{
+    charge(octets);
+    copied_ += octets;
+    if (copied_ > (isOutermost_ ? 1 << 20 : 1 << 14) + perOctetRead * furthest_) exhaustBudget();
 }
 
 // A failure costs an exception, which takes as long as decoding some hundred octets. A message may hold many documents, as

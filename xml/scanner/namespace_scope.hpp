@@ -36,6 +36,14 @@ public:
         return record && record->inForce && record->inForce->depth < depth;
     }
 
+    // Collects the prefixes that a text uses, until the next beginUse. It always uses the default namespace.
+    void beginUse() { default_.lastUse = ++uses_; }
+    void use(std::string_view prefix)
+    {
+        if (Declaration::Prefix* const record = find(prefix)) record->lastUse = uses_;
+    }
+    bool isUsed(const Declaration& declaration) const { return declaration.declared->lastUse == uses_; }
+
     const Declaration* newest() const { return newest_; }
 
     const char* ofElement(const Name& name) { return name.hasPrefix() ? ofPrefix(name) : defaultName(); }
@@ -70,6 +78,7 @@ private:
     HashTable names_;
     Declaration::Prefix default_{};
     Declaration* newest_ = nullptr;
+    std::uint64_t uses_ = 0;
 };
 
 } // namespace vyr::xml

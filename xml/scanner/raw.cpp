@@ -174,6 +174,19 @@ private:
     const Row tooLong_;
 };
 
+// Whether the test holds for a name that stands before a colon. It ends there.
+template <class Test>
+bool findPrefix(std::string_view text, const Test& test)
+{
+    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
+    for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
+        std::size_t start = colon;
+        while (start != 0 && isInPrefix(text[start - 1])) --start;
+        if (start != colon && test(text.substr(start, colon - start))) return true;
+    }
+    return false;
+}
+
 bool escapesApostrophes(const Attribute& attribute) { return attribute.hasApostrophe && attribute.hasQuotationMark; }
 
 } // namespace
@@ -201,13 +214,16 @@ std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t 
 
 bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
 {
-    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
-    for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
-        std::size_t start = colon;
-        while (start != 0 && isInPrefix(text[start - 1])) --start;
-        if (start != colon && namespaces_.isDeclaredOutside(text.substr(start, colon - start), tag.depth)) return true;
-    }
-    return false;
+    return findPrefix(text, [&](std::string_view prefix) { return namespaces_.isDeclaredOutside(prefix, tag.depth); });
+}
+
+void Scanner::collectPrefixes(std::string_view text)
+{
+    namespaces_.beginUse();
+    findPrefix(text, [&](std::string_view prefix) {
+        namespaces_.use(prefix);
+        return false;
+    });
 }
 
 std::size_t Scanner::writtenSize(const Declaration& declaration)

@@ -225,6 +225,9 @@ public:
     bool isOverBudget(std::uint64_t allowance = usualAllowance) const;
     [[noreturn, gnu::cold]] void exhaustBudget();
 
+    // The same with a budget of its own, for what names in the input add to the value.
+    void chargeCopy(std::uint64_t octets);
+
     // Counts what a failed attempt has cost this or a nested reader. False when that is too much.
     bool affordsRetry(std::uint64_t octets);
     bool hasUsedEntities() const { return hasUsedEntities_; }
@@ -274,6 +277,7 @@ private:
     const bool isOutermost_;     // a nested call's input may be the product of entities, so it adds nothing to the budget
     std::uint64_t furthest_ = 0; // offset that reading has reached
     std::uint64_t retried_ = 0;  // what affordsRetry has counted, in octets
+    std::uint64_t copied_ = 0;   // what chargeCopy has counted
     bool hasUsedEntities_ = false;
 
     TextBuffer gathered_;

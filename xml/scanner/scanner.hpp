@@ -231,6 +231,21 @@ public:
         }
     }
 
+    // The same for those that the element's text needs to stand alone: its own, the default namespace, and the prefixes in the
+    // text. In values anything that looks like one counts.
+    template <class Visit>
+    void forEachDeclarationFor(const Tag& tag, std::string_view text, Visit&& visit)
+    {
+        collectPrefixes(text);
+        for (const Declaration* declaration = namespaces_.newest(); declaration; declaration = declaration->older) {
+            const bool isOwn = declaration->depth >= tag.depth;
+            charge(1);
+            if (declaration->declared->inForce != declaration || !(isOwn || namespaces_.isUsed(*declaration))) continue;
+            if (!isOwn) chargeCopy(writtenSize(*declaration));
+            visit(*declaration);
+        }
+    }
+
     // ---- Attributes ----
 
     // The value with its references replaced and its white space as written. Valid as long as captureContent's result.
@@ -272,6 +287,10 @@ public:
     //         scanner.chargeValue(sizeOf(type));
     bool hasUsedEntities() const { return reader_.hasUsedEntities(); }
     void chargeValue(std::uint64_t octets);
+
+    // Counts what a short name in the input adds to a value: the text of its namespace. Beyond 1 MiB and 100 for each octet
+    // read the document is too complex. Names that documents use stay far below that.
+    void chargeCopy(std::uint64_t octets) { reader_.chargeCopy(octets); }
 
     // For an attempt that has failed, with its cost and the octets that are read again. Failures multiply inside other attempts
     // and through entities, so there they have a tighter budget as well: about 8,000 that cost 128 octets, and four more for
@@ -362,6 +381,7 @@ private:
     // raw.cpp
     std::optional<std::string_view> verbatim(const Tag& tag, std::uint64_t end) const;
     static std::size_t writtenSize(const Declaration& declaration);
+    void collectPrefixes(std::string_view text);
 
     Reader reader_;
     std::int32_t item_ = nothing;

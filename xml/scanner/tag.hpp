@@ -62,6 +62,7 @@ struct Declaration
     {
         std::string_view text; // empty: the default namespace
         Declaration* inForce;
+        std::uint64_t lastUse = 0; // see Namespaces::use
     };
 
     Prefix* declared;

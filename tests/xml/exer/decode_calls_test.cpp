@@ -334,6 +334,33 @@ TEST_F(ExerDecodeCall, ManyAttributesDeclarationsAndOpenTags)
     EXPECT_THAT(refusal<Wild>("<P>" + repeated("<e>", 1'000'000)), HasSubstr("0081S"));
 }
 
+// Each unknown element must be able to stand alone, so it takes the declarations that it uses.
+TEST_F(ExerDecodeCall, NamespacesOfWhatIsUnknownBuyLittleMemory)
+{
+    struct Order
+    {
+        int number;
+        UnknownAdditions* more;
+    };
+    start(t.sequence<Order>("O", {t.field("n", number, &Order::number), t.more(), t.unknown(&Order::more)}));
+    const std::string longName = "='urn:" + std::string(10'000, 'x') + "'";
+    const std::string documents[] = {
+        "<O" + numbered(" xmlns:p", "='u'", 1000) + "><n>1</n>" + repeated("<a/>", 4000) + "</O>",
+        "<O xmlns:p" + longName + "><n>1</n>" + repeated("<p:a/>", 3000) + "</O>",
+        "<O xmlns:p" + longName + numbered(" p:a", "=''", 2000) + "><n>1</n></O>",
+    };
+    for (const std::string& document : documents) {
+        const HeapUse heap{*world};
+        decode<Order>(document);
+        EXPECT_LT(heap.most(), (1 << 20) + 150 * document.size()) << document.substr(0, 20);
+    }
+    EXPECT_TRUE(decode<Order>(documents[0])) << world->message();
+
+    // Short elements with the longest names that are common.
+    const std::string common = "<O xmlns:p='urn:" + std::string(96, 'x') + "'><n>1</n>" + repeated("<p:a/>", 50'000) + "</O>";
+    EXPECT_TRUE(decode<Order>(common)) << world->message();
+}
+
 TEST_F(ExerDecodeCall, QNamesDoNotMultiplyALongNamespace)
 {
     using Name = Pair<char*, char*>;

@@ -44,12 +44,29 @@ public:
             for (const xml::Attribute& attribute : tag.attributes) addAttribute(attribute);
         } else {
             scanner_.forEachDeclaration([this](const xml::Declaration& declaration) { addDeclaration(declaration); });
-            for (const xml::Attribute& attribute : Reversed{tag.attributes}) addAttribute(attribute);
+            addAttributes(tag);
         }
         add(tag.isEmpty ? "/>" : ">");
     }
 
+    // With the declarations that this text needs. They are known when it is complete, and then move to their place.
+    void addElement(const xml::Tag& tag, std::string_view content)
+    {
+        add("<", tag.name.text);
+        const auto place = static_cast<std::ptrdiff_t>(size());
+        addAttributes(tag);
+        tag.isEmpty ? add("/>") : add(">", content, "</", tag.name.text, ">");
+        const auto end = static_cast<std::ptrdiff_t>(size());
+        scanner_.forEachDeclarationFor(tag, view(), [this](const auto& declaration) { addDeclaration(declaration); });
+        std::rotate(text_.data() + place, text_.data() + end, text_.data() + size());
+    }
+
 private:
+    void addAttributes(const xml::Tag& tag)
+    {
+        for (const xml::Attribute& attribute : Reversed{tag.attributes}) addAttribute(attribute);
+    }
+
     void addAttribute(const xml::Attribute& attribute)
     {
         add(" ", attribute.name.text, "=");
@@ -89,14 +106,21 @@ std::string_view captureContent(Decoder& decoder, const ElementForm& form, std::
                                           isMismatch ? Row::sizeOfString : Row::valueBufferTooSmall);
 }
 
-std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm& form)
+void requireRoom(const xml::Scanner& scanner, const ElementForm& form, std::uint64_t length)
 {
-    xml::Scanner& scanner = decoder.scanner;
-    const auto requireRoom = [&](std::uint64_t length) {
-        if (length > form.limit) scanner.fail(Row::sizeOfString, length + form.terminator);
-    };
+    if (length > form.limit) scanner.fail(Row::sizeOfString, length + form.terminator);
+}
+
+void useTag(const xml::Scanner& scanner, xml::Tag& tag)
+{
     requireProperName(scanner, tag.name);
     for (xml::Attribute& attribute : tag.attributes) attribute.state = xml::Attribute::State::used;
+}
+
+std::string_view anyElementText(Decoder& decoder, xml::Tag& tag, const ElementForm& form)
+{
+    xml::Scanner& scanner = decoder.scanner;
+    useTag(scanner, tag);
 
     XmlText text{decoder};
     const auto verbatimTag = form.isAsWritten && (form.isInPlace || tag.isEmpty) ? scanner.verbatimTag(tag) : std::nullopt;
@@ -114,7 +138,7 @@ std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm&
         scanner.clear();
     } else {
         const std::uint64_t tags = std::uint64_t{text.size()} + tag.name.text.size() + 3;
-        if (form.isInPlace) requireRoom(tags);
+        if (form.isInPlace) requireRoom(scanner, form, tags);
         const std::string_view content = captureContent(decoder, form, tags);
         if (const auto whole = form.isAsWritten && !form.isInPlace ? scanner.verbatimElement(tag) : std::nullopt) {
             text.clear();
@@ -127,7 +151,7 @@ std::string_view elementText(Decoder& decoder, xml::Tag& tag, const ElementForm&
             text.add(content, "</", tag.name.text, ">");
         }
     }
-    requireRoom(text.size());
+    requireRoom(scanner, form, text.size());
     return text.view();
 }
 
@@ -141,27 +165,41 @@ void readAnyElement(ValueFrame& frame)
         .isInPlace = type.form != Form::pointer && !type.isPointer && frame.place,
         .isAsWritten = frame.type.info.has(VYR_EXER_RAW_COPY),
     };
-    if (frame.has(atStartTag)) return placeText(decoder, type, frame.place, elementText(decoder, *frame.tag, form));
+    if (frame.has(atStartTag)) return placeText(decoder, type, frame.place, anyElementText(decoder, *frame.tag, form));
 
     // When the value is the content of another element, its own start tag has not been read yet.
     decoder.scanner.skipSpace();
     decoder.requireStartTag();
     xml::Tag& tag = decoder.scanner.tag();
-    placeText(decoder, type, frame.place, elementText(decoder, tag, form));
+    placeText(decoder, type, frame.place, anyElementText(decoder, tag, form));
     decoder.close(tag);
     decoder.scanner.next();
 }
 
 } // namespace
 
-std::string_view elementText(Decoder& decoder, xml::Tag& tag) { return elementText(decoder, tag, {}); }
+std::string_view openTypeText(Decoder& decoder, xml::Tag& tag) { return anyElementText(decoder, tag, {}); }
+
+std::string_view elementText(Decoder& decoder, xml::Tag& tag)
+{
+    useTag(decoder.scanner, tag);
+    const std::string_view content = tag.isEmpty ? std::string_view{} : captureContent(decoder, {}, 0);
+    XmlText text{decoder};
+    text.addElement(tag, content);
+    if (tag.isEmpty) decoder.scanner.clear();
+    requireRoom(decoder.scanner, {}, text.size());
+    return text.view();
+}
 
 std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute)
 {
     const xml::Name& name = attribute.name;
     requireProperName(decoder.scanner, name);
     XmlText text{decoder};
-    if (name.namespaceName) text.add(name.namespaceName, " ");
+    if (name.namespaceName) {
+        text.add(name.namespaceName, " ");
+        decoder.scanner.chargeCopy(text.size());
+    }
     text.add(name.local(), "=");
     text.addValue(attribute);
     return text.view();

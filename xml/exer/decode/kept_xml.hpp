@@ -9,9 +9,13 @@
 
 namespace vyr::exer::decode {
 
-// The element whose start tag was read last, with all namespace declarations that are in force, so that it can stand alone. The
-// caller closes the element.
+// The element whose start tag was read last, with namespace declarations of the elements around it, so that it can stand alone.
+// The caller closes the element.
+//
+// An unknown one takes those that its text uses. A document may have thousands, and many unknown elements.
 std::string_view elementText(Decoder& decoder, xml::Tag& tag);
+// The encoding of an open type has all that are in force, as ANY-ELEMENT does.
+std::string_view openTypeText(Decoder& decoder, xml::Tag& tag);
 
 // As AnyAttributeFormat: urn:example name="value"
 std::string_view attributeText(Decoder& decoder, const xml::Attribute& attribute);

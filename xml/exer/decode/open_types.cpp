@@ -54,7 +54,7 @@ void* readNestedPdu(Decoder& decoder, int pdu)
 Octets keepElement(Decoder& decoder)
 {
     xml::Tag& tag = decoder.scanner.tag();
-    const std::string_view text = elementText(decoder, tag);
+    const std::string_view text = openTypeText(decoder, tag);
     decoder.close(tag);
     decoder.scanner.next();
     return asOctets(text);
@@ -65,7 +65,7 @@ Octets keepElement(Decoder& decoder)
 // Out of line, like the other rare paths: their locals would lie on the stack at each level of nested open types.
 [[gnu::noinline]] Octets readEncoding(ValueFrame& frame, bool isBase64, Scratch& room)
 {
-    if (frame.has(atStartTag)) return asOctets(elementText(frame.decoder, *frame.tag));
+    if (frame.has(atStartTag)) return asOctets(openTypeText(frame.decoder, *frame.tag));
     if (frame.decoder.scanner.isStartTag()) return keepElement(frame.decoder);
     Collected octets{frame.decoder, room};
     isBase64 ? readBase64(frame, octets) : readHex(frame, octets);
