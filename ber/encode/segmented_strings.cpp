@@ -14,10 +14,10 @@ struct Extent
     bool hasObjects = false;
 };
 
-// The text in one piece, for checkCharacters.
+// The text in one piece, for checkCharacters. Segments may share their data, so 32 bits may not be enough for the length.
 Octets joined(const Value& string, std::uint64_t length)
 {
-    std::uint8_t* const text = callBlock(string.world, length);
+    std::uint8_t* const text = callBlock(string.world, static_cast<std::size_t>(checkedUnits(string.world, length)));
     std::uint8_t* end = text;
     for (const Piece piece : Pieces{string}) end = std::copy_n(piece.data, piece.units, end);
     return {text, end};

@@ -24,13 +24,14 @@ struct Joined
     Joined(const Value& string, std::size_t lead)
     {
         const Unit unit = string.kind().unit;
-        std::size_t size = lead;
+        std::uint64_t total = lead;
         for (const Piece piece : Pieces{string}) {
             units += piece.units;
-            size += static_cast<std::size_t>(octetsOf(unit, piece.units));
+            total += octetsOf(unit, piece.units);
             isObject |= piece.object != VYR_OBJECT_NONE;
         }
         VyrGlobal& world = string.world;
+        const auto size = static_cast<std::size_t>(checkedUnits(world, total + 1) - 1); // segments may share their data
         octets = {static_cast<std::uint8_t*>(memory::lockHandle(world, memory::allocHandle(world, size + 1))), size};
         std::uint8_t* end = octets.data() + lead;
         for (const Piece piece : Pieces{string})

@@ -172,6 +172,26 @@ TEST(BerEncoder, refusesLengthsWhoseOctetsOverflow)
     }
 }
 
+// Segments that share their data: 2^32 + 65,536 characters in 1 MB.
+TEST(BerEncoder, refusesSegmentsThatAddressesCannotSpan)
+{
+    if (sizeof(std::size_t) != 4) GTEST_SKIP() << "here they would be joined, in 4 GiB";
+    using Segment = Node<Counted<char>>;
+    TableBuilder t;
+    t.pdu(t.utf8String().as<Segment*>()).pdu(t.octetString().as<Node<Counted<std::uint8_t>>*>());
+    World world(t, vyrLinkBer);
+    const std::string shared(65536, 'x');
+    std::vector<Segment> segments(65537);
+    for (Segment& segment : segments) segment = {&segment + 1, pointingTo(shared)};
+    segments.back().next = nullptr;
+    const Segment* const text = segments.data();
+    for (const int pdu : {1, 2}) {
+        vyrSetEncodingFlags(&world, pdu == 1 ? 0 : DEBUGPDU);
+        VyrBuf output{};
+        EXPECT_NE(vyrEncode(&world, pdu, &text, &output), 0);
+    }
+}
+
 TEST(BerEncoder, choosesTheLengthsThatTheTypeAsksFor)
 {
     inAnyMemory([] {
