@@ -30,7 +30,8 @@ class SequenceMismatches : Mismatches
 public:
     using Mismatches::Mismatches;
 
-    [[gnu::noinline]] Match lookUp(const Component* next, Header header);
+    // hasUnknown: whether an element has been kept or skipped as an addition.
+    [[gnu::noinline]] Match lookUp(const Component* next, Header header, bool& hasUnknown);
     [[gnu::cold]] void reportMissing(const Component* next);
 
 private:
@@ -43,9 +44,9 @@ private:
     const std::uint16_t* componentTags() const { return decoder_.world.block->extParms->componentTags + type_.entry->subKind; }
 
     unsigned search(unsigned position, std::uint16_t tag) const;
-    unsigned passUnknown(unsigned position, Header header);
+    unsigned passUnknown(unsigned position, Header header, bool& hasUnknown);
     unsigned insertionPoint() const;
-    bool passesForComponent(std::uint16_t tag) const;
+    bool passesForComponent(std::uint16_t tag, bool isBehindUnknown) const;
     bool belongsToComponent(std::uint16_t tag) const;
 
     struct Expected
@@ -59,7 +60,7 @@ private:
 
 // ---- Elements that the plan doesn't match ----
 
-Match SequenceMismatches::lookUp(const Component* next, Header header)
+Match SequenceMismatches::lookUp(const Component* next, Header header, bool& hasUnknown)
 {
     unsigned position = positionOf(next);
     if (header.isStrayEnd()) {
@@ -73,7 +74,7 @@ Match SequenceMismatches::lookUp(const Component* next, Header header)
         if (const unsigned number = search(position, header.tag())) return {&component(number), true};
     }
     if (type_.isExtensible)
-        position = passUnknown(position, header);
+        position = passUnknown(position, header, hasUnknown);
     else
         refuseAt(position, header);
     return {&component(position), false};
@@ -96,7 +97,7 @@ unsigned SequenceMismatches::search(unsigned position, std::uint16_t tag) const
 }
 
 // Keeps, skips or refuses what may be an addition of a newer version. Returns the position after it.
-unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
+unsigned SequenceMismatches::passUnknown(unsigned position, Header header, bool& hasUnknown)
 {
     const unsigned insertionPoint = this->insertionPoint();
     const bool isStrict = decoder_.has(STRICT_ENCODING_DECODING_RULES);
@@ -114,10 +115,12 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header)
         refuseAt(position, header);
         return position;
     }
-    if (passesForComponent(header.tag()))
+    if (passesForComponent(header.tag(), hasUnknown)) {
         refuse(header);
-    else
+    } else {
         keeps ? keep(header) : skip(header);
+        hasUnknown = true;
+    }
     return position;
 }
 
@@ -129,13 +132,14 @@ unsigned SequenceMismatches::insertionPoint() const
     return lists()[0] != type_.entry->subKind + count() ? lists()[count()] : count() + 1;
 }
 
-// X.680 25.6 and 52.7: no addition has the tag of an optional component directly before it. So this is that component, which
-// comes too late. One that is kept would also be taken for it when the value is encoded without it, as DER does with a DEFAULT
-// value.
-bool SequenceMismatches::passesForComponent(std::uint16_t tag) const
+// X.680 25.6 and 52.7: the first addition never has the tag of an optional component directly before it. So this is that
+// component, which comes too late. One that is kept would also be taken for it when the value is encoded without it, as DER
+// does with a DEFAULT value. Behind the first, the tags of the extension root may come again.
+bool SequenceMismatches::passesForComponent(std::uint16_t tag, bool isBehindUnknown) const
 {
+    const auto counts = [=](const Component& one) { return one.mayBeLeftOut && (one.isAddition || !isBehindUnknown); };
     unsigned first = type_.holder ? holder() : insertionPoint();
-    while (first > 1 && component(first - 1).mayBeLeftOut) --first;
+    while (first > 1 && counts(component(first - 1))) --first;
     if (first == holder()) ++first;
     const unsigned number = first <= count() ? search(first, tag) : 0;
     return number != 0 && number != holder() && !component(number).hasAnyTag;
@@ -214,6 +218,7 @@ bool takesAsNext(const Component& next, std::uint16_t tag) { return (next.hasAny
     Level level{decoder, header};
     NoUnwind<Frame> part{decoder.world, VYR_FRAME_FIELD};
     const Component* next = type.berComponents;
+    bool hasUnknown = false;
     for (;;) {
         for (; const Header element = decoder.input.expect(next->identifier); ++next) {
             next->markPresent(value);
@@ -223,7 +228,7 @@ bool takesAsNext(const Component& next, std::uint16_t tag) { return (next.hasAny
         if (!element) break;
         if (!takesAsNext(*next, element.tag())) {
             Match match{findComponent(next, element.tag()), true};
-            if (!match.next) match = SequenceMismatches{decoder, type, value, *part, kept}.lookUp(next, element);
+            if (!match.next) match = SequenceMismatches{decoder, type, value, *part, kept}.lookUp(next, element, hasUnknown);
             if (type.setsDefaults) fillDefaults(decoder, next, match.next, value);
             next = match.next;
             if (!match.isFound) continue;

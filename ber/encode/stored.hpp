@@ -21,9 +21,9 @@ StoredIdentifier readIdentifier(VyrGlobal& world, const StoredEncoding& encoding
 // For the innermost value, which has put out no octets. Raises an error if a component or an alternative vanishes with it.
 void reportEmpty(VyrGlobal& world);
 
-// For octets that a decoder of other rules may have kept: a peer could choose them so that BER's decoders see a known component.
-// Raises an error unless they are one BER value that no component around the innermost value begins like.
-void refuseForeign(const Context& context, Octets encoding);
+// For octets that a peer may have chosen, to be sent as the innermost value. Raises an error unless they are one BER value that
+// a decoder won't take for a known component. isBehindUnknown: an element that it doesn't know comes directly before.
+void refuseForeign(const Context& context, Octets encoding, bool isBehindUnknown = false);
 
 // An encoding that a decoder did not know, which begins with a tag of its own.
 void traceUnknown(BerTrace& trace, const VyrTypeEntry& type, Octets encoding);

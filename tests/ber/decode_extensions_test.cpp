@@ -116,9 +116,35 @@ TEST(BerDecoderExtensions, ComponentsThatComeTooLateAreNoAdditions)
     const Type within = t.sequence<Optional>(
         "Within", {field("a", 0, &Optional::a), t.more(), t.more(), field("b", 1, &Optional::b), field("c", 2, &Optional::c)});
     cases.add<Optional>("an addition", atEnd, "30 09 80 01 01 82 01 03 85 01 00", "30 06 80 01 01 82 01 03");
-    for (const char* const late : {"30 06 85 01 00 80 01 01", "30 06 81 01 01 80 01 01", "30 06 80 01 01 80 01 01"})
+    cases.add<Optional>("an addition behind another", atEnd, "30 06 85 01 00 80 01 01", "30 00");
+    for (const char* const late : {"30 06 81 01 01 80 01 01", "30 06 80 01 01 80 01 01"})
         cases.refuse<Optional>(late, atEnd, late, "D0047E: Tag not recognized: [0]");
     cases.refuse<Optional>("behind the insertion point", within, "30 06 82 01 01 81 01 01", "D0047E: Tag not recognized: [1]");
+    cases.run();
+}
+
+// Known: V ::= SEQUENCE { id [0] INTEGER, level INTEGER OPTIONAL, ... }. Newer: flag BOOLEAN, size INTEGER behind it.
+TEST(BerDecoderExtensions, AdditionsMayUseATagAgainBehindTheFirst)
+{
+    struct V
+    {
+        std::uint8_t present;
+        std::int8_t id, level;
+        UnknownAdditions* unknown;
+    };
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Field id = t.field("id", t.integer().implicitTag(0), &V::id),
+                level = t.field("level", t.integer(), &V::level).optional(0x80);
+    const Type dropping = t.sequence<V>("Dropping").fields({id, level, t.more()});
+    const Type keeping = t.sequence<V>("Keeping").fields({id, level, t.more(), t.unknown(&V::unknown)});
+    cases.add<V>("dropped", dropping, "30 09 80 01 07 01 01 FF 02 01 09", "30 03 80 01 07");
+    cases.add<V>("dropped, with a level", dropping, "30 0C 80 01 07 02 01 03 01 01 FF 02 01 09", "30 06 80 01 07 02 01 03");
+    cases.add<V>("kept", keeping, "30 09 80 01 07 01 01 FF 02 01 09");
+    cases.add<V>("kept, with a level", keeping, "30 0C 80 01 07 02 01 03 01 01 FF 02 01 09");
+    for (const Type& type : {dropping, keeping})
+        cases.refuse<V>("a second level", type, "30 09 80 01 07 02 01 03 02 01 09",
+                        "D0047E: Tag not recognized: [UNIVERSAL 2]");
     cases.run();
 }
 
@@ -146,6 +172,70 @@ TEST(BerDecoderExtensions, keepsUnknownAdditions)
     cases.add<Keeping>("in a SET", set, "31 09 80 01 01 85 01 02 86 01 03");
     cases.add<Keeping>("in front of the others", set, "31 09 85 01 02 80 01 01 86 01 03", "31 09 80 01 01 85 01 02 86 01 03");
     cases.run();
+}
+
+// What relays are made of. The holder of additions has tags in the table that no encoding shows.
+TEST(BerDecoderExtensions, keepsAdditionsBesideADeferredValue)
+{
+    struct Body
+    {
+        std::int8_t number;
+    };
+    struct Either
+    {
+        std::uint16_t choice;
+        union
+        {
+            Body body;
+            UnknownAlternative unknown;
+        };
+    };
+    struct Message
+    {
+        std::uint8_t present;
+        std::int8_t id;
+        VyrOpenTypeValue body;
+        UnknownAdditions* unknown;
+    };
+    DecodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type body = t.sequence<Body>("Body", {t.field("number", t.integer(), &Body::number)});
+    const Type either =
+        t.choice<Either>("Either", {t.field("body", body, &Either::body), t.more(), t.unknown(&Either::unknown)});
+    for (const Type& type : {body.as<Body>(), either.as<Either>()}) {
+        const Type message = t.sequence<Message>("Message").fields(
+            {t.field("id", t.integer(), &Message::id), t.field("body", t.deferred(type), &Message::body).optional(0x80),
+             t.more(), t.unknown(&Message::unknown)});
+        cases.add<Message>("a body", message, "30 08 02 01 07 30 03 02 01 05");
+        cases.add<Message>("and an addition", message, "30 0A 02 01 07 30 03 02 01 05 85 00");
+    }
+    cases.run();
+}
+
+// AlgorithmIdentifier ::= SEQUENCE { algorithm OBJECT IDENTIFIER, parameters OPEN TYPE OPTIONAL, ... }
+TEST(BerDecoderExtensions, keepsAdditionsOnlyBehindAnOpenTypeThatIsThere)
+{
+    struct Algorithm
+    {
+        std::uint8_t present;
+        std::int8_t algorithm;
+        VyrOpenTypeValue parameters;
+        UnknownAdditions* unknown;
+    };
+    TableBuilder t;
+    World world(t.pdu(t.sequence<Algorithm>("Algorithm")
+                          .fields({t.field("algorithm", t.integer(), &Algorithm::algorithm),
+                                   t.field("parameters", t.openType(), &Algorithm::parameters).optional(0x80), t.more(),
+                                   t.unknown(&Algorithm::unknown)})),
+                vyrLinkBer);
+    const Octets message = hex("30 07 02 01 07 05 00 85 00");
+    const auto value = world.decode<Algorithm>(VYR_BER, message);
+    ASSERT_TRUE(value) << world.message();
+    vyrSetEncodingFlags(&world, DEFINITE);
+    EXPECT_EQ(world.encode(VYR_BER, *value), message);
+    Algorithm withoutParameters = *value; // as other rules may bring it
+    withoutParameters.present = 0;
+    EXPECT_NE(world.encode(VYR_BER, withoutParameters).failure, "");
 }
 
 TEST(BerDecoderExtensions, keepsAsManyAdditionsAsCome)
