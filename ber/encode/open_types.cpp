@@ -68,7 +68,7 @@ void putDecoded(Encoder<order>& encoder, const Value& openType, const Type& cont
 template <Order order>
 void putStored(Encoder<order>& encoder, const StoredEncoding& stored)
 {
-    if (stored.data) refuseStoredXml(encoder.world, {stored.data, stored.length});
+    if (stored.data && !isOneBerValue({stored.data, stored.length})) raise(encoder.world, Row::misencodedValue);
     stored.putTo(encoder.out);
 }
 
@@ -88,10 +88,13 @@ void writeOpenType(Encoder<order>& encoder, const Type& type, const std::uint8_t
     encoder.endContents(type, start);
 }
 
-// Whether a stored encoding may be one of the type. A CHOICE may hold an alternative that only newer versions know.
-bool mayBelong(const Type& type, Octets encoding)
+// A stored encoding begins with the tag of its type. Only that of a CHOICE may begin with any: newer versions may have added an
+// alternative.
+void refuseOtherTypes(const Context& context, const Type& openType, const Type& contents, Octets encoding)
 {
-    return isOneBerValue(encoding) && (type.tags.empty() || type.tags[0] == tagOf(encoding));
+    if (openType.tags.empty()) return refuseForeign(context, encoding);
+    const bool hasTag = !isImplicit(openType) && !contents.tags.empty();
+    if (!isOneBerValue(encoding) || (hasTag && contents.tags[0] != tagOf(encoding))) raise(context.world, Row::misencodedValue);
 }
 
 // An open type that is bound to one PDU type. Its last tags are those of that type, which a stored encoding has already. An
@@ -115,12 +118,7 @@ void writeBoundOpenType(Encoder<order>& encoder, const Type& type, const std::ui
 
     const StoredEncoding encoding{openType, parts};
     const Tags own = type.tags.first(type.tags.size() - std::min(type.tags.size(), contents.tags.size()));
-    if (encoding.data) {
-        const Octets octets{encoding.data, encoding.length};
-        refuseStoredXml(world, octets);
-        if (isImplicit(type) ? !isOneBerValue(octets) : !mayBelong(contents, octets)) raise(world, Row::misencodedValue);
-        if (own.empty() && !isImplicit(type)) refuseForeign(encoder, octets);
-    }
+    if (encoding.data) refuseOtherTypes(encoder, type, contents, {encoding.data, encoding.length});
     if (!isImplicit(type) || own.size() == type.tags.size())
         return encoder.putConstructed(own, [&] { encoding.putTo(encoder.out); });
 

@@ -16,11 +16,19 @@ bool isXmlElement(std::string_view text)
     return text.starts_with('<') && (text.ends_with("/>") || (text.ends_with('>') && text[text.rfind('<') + 1] == '/'));
 }
 
+// "<" is also the tag of a UniversalString in segments, and the next letter a length. But the segments are OCTET STRINGs, whose
+// tag no name of an element holds as its second letter.
+bool beginsElement(Octets octets)
+{
+    return octets.size() > 2 && octets[0] == '<' && octets[1] < 0x80 && octets[2] != 0x04 && octets[2] != 0x24;
+}
+
 } // namespace
 
 // Contents of a definite length are skipped.
 bool isOneBerValue(Octets octets)
 {
+    if (beginsElement(octets)) return false;
     std::uint64_t at = 0;
     const auto next = [&] { return at++ < octets.size() ? octets[static_cast<std::size_t>(at - 1)] : 0; };
     std::size_t indefinite = 0;

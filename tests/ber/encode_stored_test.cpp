@@ -29,15 +29,33 @@ TEST(BerEncoder, copiesStoredEncodings)
     cases.refuse("XML in ANY", t.any(), pointingTo<std::uint8_t>(xml), "E0037E");
     cases.refuse("XML in an open type", t.openType(), VyrOpenTypeValue{0, 8, pointingTo<std::uint8_t>(xml).elements, nullptr},
                  "E0037E");
+    // Of this length, "<t" is also a tag and a length. Few values begin with that tag, and none with such contents.
+    static std::string longXml = "<text>" + std::string(105, 'a') + "</text>";
+    cases.refuse("XML that is as long as it says in BER", t.any(), pointingTo<std::uint8_t>(longXml), "E0037E");
+    static std::uint8_t segments[] = {0x3C, 0x06, 0x04, 0x04, 0x00, 0x00, 0x00, 0x41};
+    cases.add("a UniversalString in segments", t.any(), Counted<std::uint8_t>{8, segments}, "3C 06 04 04 00 00 00 41");
     cases.refuse("empty ANY", t.any(), Counted<std::uint8_t>{}, "E0089E: Length of encoded data of ANY is 0");
 
     cases.add("open type", t.openType(), holding(five), "02 01 05");
     cases.add("tagged open type", t.openType().explicitTag(1), holding(five), {"A1 03 02 01 05", "A1 80 02 01 05 00 00"});
     cases.add("of another layout", t.openType(), DescribedOpenType<>{0, {3, five}, nullptr}, "02 01 05");
+    static std::uint8_t two[] = {0x05, 0x00, 0x01, 0x01, 0xFF}, end[] = {0x05, 0x00, 0x00, 0x00}, cut[] = {0x04, 0x02, 0x41};
+    for (const VyrOpenTypeValue& value : {holding(two), holding(end), holding(cut)})
+        for (const Type& type : {t.openType(), t.openType().explicitTag(1)})
+            cases.refuse("not one value in an open type", type, value, "E0037E");
     cases.refuse("empty open type", t.openType(), VyrOpenTypeValue{}, "E0090E: Length of encoded data of OpenType is 0");
     static std::int32_t number = 5;
     cases.refuse("only decoded", t.openType(), VyrOpenTypeValue{1, 0, nullptr, &number}, "E0141E: The 'decoded' field");
     cases.run();
+}
+
+// A program may fill several components with one ANY, so nobody counts the values in it.
+TEST(BerEncoder, takesSeveralValuesInOneAny)
+{
+    TableBuilder t;
+    World world(t.pdu(t.any().as<Counted<std::uint8_t>>()), vyrLinkBer, vyrLinkDer);
+    std::uint8_t two[] = {0x05, 0x00, 0x01, 0x01, 0xFF};
+    EXPECT_EQ(world.encode(VYR_DER, Counted<std::uint8_t>{5, two}), hex("05 00 01 01 FF"));
 }
 
 TEST(BerEncoder, encodesOpenTypesAlongWithTheirValue)

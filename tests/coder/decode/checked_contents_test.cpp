@@ -1,5 +1,5 @@
-// The sender has no say in what is checked: an open type gets the same verdict and the same value whether its key was sent or has
-// its DEFAULT, wherever the key stands, and whether its encoding is kept or not.
+// The sender has no say in what is checked: an open type gets the same verdict and the same value whether its key was sent or
+// has its DEFAULT, wherever the key stands, and whether its encoding is kept or not.
 #include "tests/support/for_all_rules.hpp"
 #include "tests/support/world.hpp"
 
@@ -50,8 +50,9 @@ protected:
     {
         t.automaticTags().withoutPduTags().flags(VYR_TABLE_AUTO_OPEN_TYPES | VYR_TABLE_CONSTRAINTS);
         const Type integer = t.integer();
-        cause = t.requirePdu(t.sequence<Cause>("Cause", {t.field("code", integer.constrained(value(5) | value(7)), &Cause::code),
-                                                         t.field("text", t.octetString(), &Cause::text)}));
+        cause =
+            t.requirePdu(t.sequence<Cause>("Cause", {t.field("code", integer.constrained(value(5) | value(7)), &Cause::code),
+                                                     t.field("text", t.octetString(), &Cause::text)}));
         entries_[0] = {1, static_cast<std::uint16_t>(cause)};
         entries_[1] = {2, static_cast<std::uint16_t>(cause)};
         const Type fields = t.objectClass<Entry>("FIELDS").fields(
@@ -111,15 +112,15 @@ protected:
             for (Item item : {Item{0x80, 2, contents}, Item{0, 1, contents}}) {
                 SCOPED_TRACE(testing::Message() << "flags " << flags << (item.present ? ", the key is sent" : ", the DEFAULT"));
                 for (const auto& [where, pdu] : holders) {
-                    const Octets encoding = world.encode(rules().number, item, pdu);
+                    const Octets encoding = withReplaced(world.encode(rules().number, item, pdu));
                     ASSERT_EQ(encoding.failure, "");
                     const auto value = world.decode<Item>(rules().number, encoding, pdu);
                     EXPECT_EQ(world.code(), code) << "the key stands " << where << ": " << world.message();
                     if (value) check(*value);
                 }
                 Item two[] = {item, item};
-                const auto values =
-                    world.decode<Items>(rules().number, world.encode(rules().number, Items{2, two}, list), list);
+                const Octets encoding = withReplaced(world.encode(rules().number, Items{2, two}, list));
+                const auto values = world.decode<Items>(rules().number, encoding, list);
                 EXPECT_EQ(world.code(), code) << "in a list: " << world.message();
                 if (values) check(values->elements[1]);
             }
@@ -130,7 +131,18 @@ protected:
     int cause = 0, list = 0, withoutDefault = 0, headed = 0;
     std::vector<std::pair<const char*, int>> holders;
 
+    // Contents that an encoder refuses, and others of their length that it takes: expect() replaces these in its messages.
+    Octets refused, taken;
+
 private:
+    Octets withReplaced(Octets message) const
+    {
+        if (taken.empty()) return message;
+        for (auto at = message.begin(); (at = std::search(at, message.end(), taken.begin(), taken.end())) != message.end();)
+            at = std::copy(refused.begin(), refused.end(), at);
+        return message;
+    }
+
     Entry entries_[2] = {};
 };
 
@@ -149,8 +161,18 @@ TEST_P(CheckedContents, fillTheOpenType)
     Octets whole = world.encode(rules().number, Cause{7, {}}, cause);
     Octets cut{whole.data(), whole.size() - 1};
     Octets longer = whole + hex("05 00");
-    for (Octets* const contents : {&longer, rules().has(Rules::hasTags) ? &longer : &cut})
-        expect(VYR_RC_INVALID_ENCODING, {0, static_cast<std::uint32_t>(contents->size()), contents->data(), nullptr});
+    const auto holding = [](Octets& contents) {
+        return VyrOpenTypeValue{0, static_cast<std::uint32_t>(contents.size()), contents.data(), nullptr};
+    };
+    if (!rules().has(Rules::hasTags)) {
+        for (Octets* const contents : {&longer, &cut}) expect(VYR_RC_INVALID_ENCODING, holding(*contents));
+        return;
+    }
+    refused = longer;
+    taken = Octets(longer.size(), 0x55);
+    taken[0] = 0x04;
+    taken[1] = static_cast<std::uint8_t>(longer.size() - 2);
+    expect(VYR_RC_INVALID_ENCODING, holding(taken));
 }
 
 TEST_P(CheckedContents, needAKeyThatNamesTheirType)
