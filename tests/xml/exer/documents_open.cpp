@@ -218,6 +218,13 @@ struct Growing
     UnknownAdditions* unknown;
 };
 
+struct Ordered
+{
+    Counted<std::uint8_t> order;
+    int a, b;
+    UnknownAdditions* unknown;
+};
+
 struct GrowingChoice
 {
     std::uint16_t choice;
@@ -272,6 +279,22 @@ void extensions(Documents& d)
     for (const char* const text : {R"(<x xmlns="urn:k">1</x>)", "<k:x>1</k:x>", "<q:x a='>' xmlns:q = 'urn&#58;k'>1</q:x>"})
         d.refuse("a known one", qualified, unknown(text), "0037E");
     d.addOneWay("a kept type is the whole element", choice.useType(), unknown("<C>z</C>"), "<C>z</C>");
+
+    // Only what has an element has a name that a kept one can't have.
+    const char *const ofNewType = R"(<x xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xsi:type="y">1</x>)",
+                      *const ofKnownType = R"(<x xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xsi:type="x">1</x>)";
+    d.add("a kept type of an element named like an alternative", choice.named("x").useType(), unknown(ofNewType), ofNewType);
+    d.refuse("a known type", choice.named("x").useType(), unknown(ofKnownType), "0037E");
+    const Type order = t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}}));
+    const Type ordered = t.sequence<Ordered>("O", {t.field("order", order, &Ordered::order), t.field("a", number, &Ordered::a),
+                                                   t.field("b", number, &Ordered::b), t.more(), t.unknown(&Ordered::unknown)})
+                             .useOrder();
+    const auto withKept = [&](std::string_view text) {
+        return Ordered{d.list<std::uint8_t>({1, 0}), 1, 2, kept({text}).unknown};
+    };
+    d.add("a kept element named like the order", ordered, withKept("<order>5</order>"),
+          "<O><b>2</b><a>1</a><order>5</order></O>");
+    d.refuse("or like a component in it", ordered, withKept("<a>5</a>"), "0037E");
 }
 
 void openTypes(Documents& d)

@@ -109,26 +109,51 @@ void checkElement(const Encoder& encoder, std::string_view text)
     }
 }
 
-} // namespace
-
 // ---- Unknown extensions: the second component of their holder has the texts ----
+
+std::optional<std::string_view> typeAttributeIn(std::string_view tag)
+{
+    while (auto attribute = takeAttribute(tag))
+        if (attribute->name.ends_with(":type")) return takeWord(attribute->value, xmlSpaces);
+    return std::nullopt;
+}
+
+// Whether a name in the start tag may be that of the component: its namespace counts as far as the tag declares it.
+bool mayName(const ValueFrame& whole, std::string_view name, std::string_view tag, const Component& component)
+{
+    const std::size_t colon = name.find(':');
+    const bool hasPrefix = colon != name.npos;
+    if (component.name != name.substr(colon + 1)) return false;
+    const std::string_view uri = whole.encoder.namespaces.uriOf(component.type->nsIndex);
+    const auto declared = declaredNamespace(tag, hasPrefix ? name.substr(0, colon) : "");
+    if (!declared) return hasPrefix || uri.empty(); // the document may declare the prefix
+    const std::size_t reference = declared->find('&');
+    return reference == declared->npos ? *declared == uri : uri.starts_with(declared->substr(0, reference));
+}
+
+// Whether the component has an element that bears its name.
+bool hasElement(const Type& whole, const Component& component)
+{
+    const std::size_t index = component.plan->number - 1;
+    return !component.elementName.empty() && !component.type->info.is(VYR_EXER_ATTRIBUTE, VYR_EXER_ANY_ATTRIBUTES) &&
+           index != whole.info.orderIndex() && !(index == 0 && whole.info.is(VYR_EXER_EMBED_VALUES));
+}
+
+} // namespace
 
 bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
 {
     const std::string_view tag = takeMarkup(element).text;
-    const std::string_view name = tag.substr(1, tag.find_first_of(" \t\r\n/>") - 1);
-    const std::size_t colon = name.find(':');
-    const bool hasPrefix = colon != name.npos;
-    const auto declared = declaredNamespace(tag, hasPrefix ? name.substr(0, colon) : "");
-    const auto mayBeIn = [&](std::string_view uri) {
-        if (!declared) return hasPrefix || uri.empty(); // the document may declare the prefix
-        const std::size_t reference = declared->find('&');
-        return reference == declared->npos ? *declared == uri : uri.starts_with(declared->substr(0, reference));
-    };
+    std::string_view name = tag.substr(1, tag.find_first_of(" \t\r\n/>") - 1);
+    const bool isByType = namesByType(whole.type);
+    if (isByType) {
+        const auto type = typeAttributeIn(tag);
+        if (!type) return false;
+        name = *type;
+    }
     return std::ranges::any_of(whole.type.components, [&](const Component& component) {
-        return !component.isAttribute && !component.plan->isRemoved && !component.plan->holdsUnknown &&
-               component.elementName == name.substr(colon + 1) &&
-               mayBeIn(whole.encoder.namespaces.uriOf(component.type->nsIndex));
+        const bool isKnown = !component.plan->isRemoved && !component.plan->holdsUnknown;
+        return isKnown && (isByType || hasElement(whole.type, component)) && mayName(whole, name, tag, component);
     });
 }
 
