@@ -1,6 +1,6 @@
 // What must hold between the encodings of a value, whatever they look like: it is the same by way of other rules, of a copy, of
 // an older peer, and of another spelling; and an open type means the same wherever its key stands. Nothing is lost when
-// elements change places, and what an encoder takes its decoder reads.
+// elements change places, what an encoder takes its decoder reads, and what was kept encoded adds no component.
 //
 // An input is two numbers, the seeds of the types and of a value. excuses.cpp and the rules' rows tell when a relation needn't
 // hold.
@@ -18,6 +18,7 @@
 #include "core/table/kind.hpp"
 #include "fuzz/binary_spelling.hpp"
 #include "fuzz/excuses.hpp"
+#include "fuzz/kept_parts.hpp"
 #include "fuzz/mutations.hpp"
 #include "fuzz/peers.hpp"
 #include "fuzz/respelling.hpp"
@@ -61,6 +62,7 @@ public:
             copy(*rules, octets);
             if (isForeign(*rules)) continue;
             if (newest_.passesOnAdditions(*rules)) olderPeers(*rules, octets);
+            gateway(*rules, octets);
             // A kept encoding has its keys where these types have them.
             if (!answer_.value.hasBothForms) keys(*rules);
         }
@@ -244,6 +246,40 @@ private:
         const std::optional<Value> copied = keeping.copy(kept);
         require(copied.has_value(), "an older peer can't copy", rules, octets);
         arrives("sent on by an older peer as a copy", rules, newest_, keeping.send(rules, *copied));
+    }
+
+    // A gateway sends on by all rules what it has kept encoded, or refuses. Its octets may have been chosen for that. To
+    // whoever knows all types the message has the components that it had for the gateway.
+    void gateway(const Rules& rules, const Octets& octets)
+    {
+        Random random{seed_ + rules.number};
+        Peer& older = peers_.older();
+        Peer& relay = random.chance(70) ? peers_.keeping() : older;
+        const std::uint32_t flags = random.oneOf({usual, std::uint32_t{0}});
+        const Value held = relay.receive(rules, octets, flags);
+        if (!held) return;
+        if (random.chance(60))
+            for (const auto encoding : keptEncodings(relay.world(), pdu, &*held)) forge(encoding, relay.world(), random);
+
+        const std::string known = knownParts(relay.world(), pdu, &*held);
+        const RandomSchema* const schema = newest_.schema();
+        const bool changesXml = schema && (schema->changesValues() || schema->isAmbiguous() || older.dropsTexts(exer));
+        before_ = rules.name;
+        for (const Rules* const others : test::allRules()) {
+            if (!relay.knows(*others) || (others == &exer && changesXml)) continue;
+            const Octets sent = relay.send(*others, held);
+            if (!sent.failure.empty()) continue;
+            const Value received = newest_.receive(*others, sent, flags);
+            if (!received) { // for what is wrong with the kept parts, which others pass over
+                require(!others->has(Rules::hasTags) || older.receive(*others, sent, 0), "unreadable", *others, sent);
+                continue;
+            }
+            const std::string there = knownParts(older.world(), pdu, &*received);
+            difference_ = known + "\nbecame\n" + there;
+            require(there == known, "what a gateway has kept becomes a component", *others, sent);
+        }
+        before_ = "";
+        difference_.clear();
     }
 
     void keys(const Rules& rules)
