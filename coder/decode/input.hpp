@@ -34,6 +34,13 @@ public:
         : world_{world}, overrun_{overrun}, gathered_{world}
     {
     }
+    // For octets in memory, which need no opening. overrun also tells of their end.
+    Input(VyrGlobal& world, Row overrun, Octets octets) : Input{world, overrun}
+    {
+        at_ = block_ = octets.data();
+        end_ = blockEnd_ = at_ + octets.size();
+        beyond_ = 0;
+    }
     ~Input()
     {
         if (isOpen_) closeAfterFailure();

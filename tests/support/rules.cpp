@@ -84,6 +84,7 @@ const std::vector<Rules>& rows()
          }},
         {"a deferred value <T></T> comes back as <T/>", "", isDeferred},
         {"kept additions and deferred values are checked more closely when they are written", "E0037", holdsEncoding},
+        {"their tags, too, which may have neither attributes nor prefixes", "E016", holdsEncoding},
         {"so are their references to characters, under CXER", "invalid escape sequence", holdsEncoding},
         {"an encoding that is no well-formed element needs hexadecimal digits", "OpenTypes in HEX", holdsEncoding},
         {"which CXER does not allow for a contained value", "for contained type should have been used"},

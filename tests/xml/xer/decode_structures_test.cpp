@@ -248,9 +248,9 @@ TEST(XerDecoder, keepsWhatANewerVersionAddsWhereTheTableSaysSo)
         inAnyMemory([&] {
             World world{t, linkOf(rulesNamed("XER"), t)};
             vyrSetEncodingFlags(&world, COMPACT_XER_ENCODING | NO_XML_DECLARATION);
-            const auto value = world.decode<Keeping>(VYR_XER, xml("<T><e><m /></e> <x ><y k='v'>1</y><!--/>--></x > <z/></T>"));
+            const auto value = world.decode<Keeping>(VYR_XER, xml("<T><e><m /></e> <x ><y >1</y><!--/>--></x > <z/></T>"));
             ASSERT_TRUE(value) << world.message();
-            EXPECT_EQ(world.encode(VYR_XER, *value), xml("<T><e><m/></e><x><y k='v'>1</y><!--/>--></x ><z/></T>"));
+            EXPECT_EQ(world.encode(VYR_XER, *value), xml("<T><e><m/></e><x><y >1</y><!--/>--></x ><z/></T>"));
             EXPECT_EQ(value->unknown.presence.count, 2u);
 
             EXPECT_FALSE(world.decode<Keeping>(VYR_XER, xml("<T><e><m/></e><x><y>1</y>t</x></T>")));

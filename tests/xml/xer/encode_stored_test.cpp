@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <deque>
 #include <fstream>
+#include <utility>
 
 #include "tests/support/rules.hpp"
 #include "tests/xml/xer/encode_cases.hpp"
@@ -66,6 +68,59 @@ TEST(XerEncoder, putsNoLayoutIntoCanonicalDocuments)
     cases.add(o, holding(laidOut), "<O>" + std::string{laidOut} + "</O>", "<O><a><b> </b><c>x y</c></a></O>");
     cases.add(d, holding("<R> <n>1</n> </R>"), "<D> <n>1</n> </D>", "<D><n>1</n></D>");
     cases.add(o, holding("<a><!-- 1 --></a>"), "<O><a><!-- 1 --></a></O>", Outcome{VYR_RC_INVALID_ENCODING, "0174E"});
+    // <ack/> is a component here, and a control character below.
+    cases.add(o, holding("<a>\n  <ack/>\n</a>\n"), "<O><a>\n  <ack/>\n</a>\n</O>", "<O><a><ack/></a></O>");
+    cases.add(o, holding("<ack/>\n"), "<O><ack/>\n</O>", "<O><ack/></O>");
+    for (const char* const string : {"\n<ff/>\n", " <bel/>", "<ack/>\n", "\n"}) {
+        static std::deque<std::string> stored;
+        const std::string_view document = stored.emplace_back("<R>" + std::string{string} + "</R>");
+        cases.add(o, holding(document), "<O>" + std::string{document} + "</O>");
+        cases.add(d, holding(document), "<D>" + std::string{string} + "</D>");
+    }
+    cases.run();
+}
+
+// XML of one element each. But for a decoder of XER a tag ends at the first "/" or ">", and so do those in quotes: </b> closes
+// <p>, and <z c='> stays open.
+TEST(XerEncoder, letsNoQuotesHideTags)
+{
+    using C = Contained<std::int32_t>;
+    XerCases cases;
+    TableBuilder& t = cases.types;
+    const Type n = t.integer().named("N").as<std::int32_t>();
+    const Type o = t.openType().named("O"), any = t.any().named("O"), d = t.deferred(n).named("D");
+    const Outcome noHex{VYR_RC_INVALID_ENCODING, "OpenTypes in HEX are not allowed"};
+    const Outcome noXml{VYR_RC_INVALID_ENCODING, "XML encoding for contained type should have been used"};
+    const std::pair<const char*, const char*> texts[] = {
+        {"<p><b c='/>'>x</b></p>", "3C703E3C 6220633D 272F3E27 3E783C2F 623E3C2F 703E"},
+        {"<y><z c='>'/></y>", "3C793E3C 7A20633D 273E272F 3E3C2F79 3E"},
+    };
+    for (const auto& [text, digits] : texts) {
+        const std::string inHex = "<O>" + std::string{digits} + "</O>";
+        cases.add(o, holding(text), inHex, noHex);
+        cases.add(any, bytes(text), inHex, noHex);
+        cases.refuse(d, holding(text), "E0167E");
+        cases.add(t.containing(t.octetString(), n).named("O"), C{bytes(text), nullptr}, inHex, noXml);
+    }
+    // These two even out, so <d> must keep its end tag.
+    const std::string_view both = "<p><b c='>'/><d c='/>'></d></p>";
+    cases.add(o, holding(both), "<O>" + std::string{both} + "</O>");
+    cases.run();
+}
+
+// A decoder of E-XER keeps an element with all namespaces that were in force.
+TEST(XerEncoder, dropsPrefixesThatAnOpenTypeDoesNotUse)
+{
+    XerCases cases;
+    const Type o = cases.types.openType().named("O");
+    const auto add = [&](std::string_view stored, const std::string& sent) {
+        cases.add(o, holding(stored), "<O>" + sent + "</O>");
+    };
+    add("<a xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\"><b>1</b></a>", "<a><b>1</b></a>");
+    add("<a xmlns:n='urn:n'  xmlns:m='urn:m' x='1' xmlns:o='urn:o'/>", "<a x='1'/>");
+    add("<a xmlns='urn:d' xmlns:n='urn:n' xmlns:m='urn:m' xmlns:s='urn:s'><n:b c='m:x'>(s:y)</n:b></a>",
+        "<a xmlns='urn:d' xmlns:n='urn:n' xmlns:m='urn:m' xmlns:s='urn:s'><n:b c='m:x'>(s:y)</n:b></a>");
+    add("<a b='1'xmlns:n='urn:n'/>", "<a b='1'/>");
     cases.run();
 }
 
@@ -74,7 +129,7 @@ TEST(XerEncoder, spellsOutQuotes)
 {
     XerCases cases;
     const Type o = cases.types.openType().named("O"), d = cases.types.deferred(cases.types.ia5String().named("S").as<char*>());
-    cases.add(o, holding("<a><b>&quot;&amp;quot;</b>&apos;</a>"), "<O><a><b>\"&amp;quot;</b>'</a></O>");
+    cases.add(o, holding("<a><b>&quot;&amp;quot;</b><c>&apos;</c></a>"), "<O><a><b>\"&amp;quot;</b><c>'</c></a></O>");
     cases.add(d.named("D"), holding("<S>&quot;</S>"), "<D>\"</D>");
     cases.run();
 }
@@ -126,6 +181,7 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         cases.add(d, holding("<?xml version=\"1.0\"?>\n<!DOCTYPE R [<!-- > -->]><R>7</R><!-- </x> -->\n"), "<D>7</D>");
         cases.add(d, holding("<R></R>"), "<D/>");
         cases.add(d, holding("<D >7</D>"), "<D>7</D>");
+        cases.add(d, holding("<b:D.1 xmlns:b='urn:b'>7</b:D.1>"), "<D>7</D>");
         // A decoder of E-XER keeps the element with the document's namespaces and its attributes, for which XER has no place.
         cases.add(d, holding("<D xmlns = 'urn:a' xmlns:b=\"urn:b='\">7</D>"), "<D>7</D>");
         for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>", "<D xmlns='urn:a' a='1'>7</D>"})
@@ -141,6 +197,9 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         const Type ofFlags = t.sequenceOf(t.deferred(t.boolean().named("B").as<std::uint8_t>())).named("L");
         cases.add(ofFlags, Counted<VyrOpenTypeValue>{2, flags}, decoded("<L>\n<true/>\n<false/>\n</L>"),
                   decoded("<L><true/><false/></L>"));
+        // An item without an element of its own must be one element, or it would become another number of items.
+        static VyrOpenTypeValue others[] = {holding("<B><true/><false/></B>"), holding("<B/>")};
+        for (VyrOpenTypeValue& other : others) cases.refuse(ofFlags, Counted<VyrOpenTypeValue>{1, &other}, "E0037E");
         cases.add(t.sequenceOf(t.deferred(t.null().named("Nil").as<char>())).named("L"), Counted<VyrOpenTypeValue>{1, &nothing},
                   "<L>\n<Nil/>\n</L>", "<L><Nil/></L>");
         cases.run(encodesDecoded ? DEFER : 0);

@@ -182,23 +182,28 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
     cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, "E0037E");
     cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, "E0037E");
 
-    // The decoder leaves attributes further inside unchecked.
-    for (const char* const text : {"<b><c x='1'/></b>", "<b>1<c/>2</b>", "<b><c>1</c><d/><c>2</c></b>"})
-        cases.add(choice, OlderChoice{2, {{0, pointingTo<std::uint8_t>(text)}}}, std::string{"<C>\n  "} + text + "\n</C>",
-                  std::string{"<C>"} + text + "</C>");
+    // A decoder of E-XER keeps the namespaces in force, too.
+    const auto add = [&](const char* text, const std::string& sent) {
+        cases.add(choice, OlderChoice{2, {{0, pointingTo<std::uint8_t>(text)}}}, "<C>\n  " + sent + "\n</C>",
+                  "<C>" + sent + "</C>");
+    };
+    for (const char* const text : {"<b>1<c/>2</b>", "<b><c>1</c><d/><c>2</c></b>"}) add(text, text);
+    add("<b xmlns:n='urn:n'>1</b>", "<b>1</b>");
 
-    // From E-XER. No XER decoder reads them.
-    static Counted<std::uint8_t> foreign[] = {pointingTo<std::uint8_t>("<b xmlns:n='urn:n'>1</b>"),
-                                              pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"),
-                                              pointingTo<std::uint8_t>("<_b/>"),
-                                              pointingTo<std::uint8_t>("<b><c/><c x='a/b'/></b>"),
-                                              pointingTo<std::uint8_t>("<b>1<c>2</c></b>"),
-                                              pointingTo<std::uint8_t>("<b><c>2</c>1</b>"),
-                                              pointingTo<std::uint8_t>("<b><![CDATA[1]]></b>"),
-                                              pointingTo<std::uint8_t>("<b><?p?></b>")};
-    for (Counted<std::uint8_t>& element : foreign) {
-        cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, "E0037E");
-        cases.refuse(choice, OlderChoice{2, {{0, element}}}, "E0037E");
+    // From E-XER, too. No XER decoder can skip them.
+    static std::pair<Counted<std::uint8_t>, const char*> foreign[] = {
+        {pointingTo<std::uint8_t>("<b xmlns='urn:n'>1</b>"), "E0167E"},
+        {pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"), "E0167E"},
+        {pointingTo<std::uint8_t>("<_b/>"), "E0166E"},
+        {pointingTo<std::uint8_t>("<b><c x='1'/></b>"), "E0167E"},
+        {pointingTo<std::uint8_t>("<b><c.d/></b>"), "E0167E"},
+        {pointingTo<std::uint8_t>("<b>1<c>2</c></b>"), "E0154E"},
+        {pointingTo<std::uint8_t>("<b><c>2</c>1</b>"), "E0154E"},
+        {pointingTo<std::uint8_t>("<b><![CDATA[1]]></b>"), "E0170E"},
+        {pointingTo<std::uint8_t>("<b><?p?></b>"), "E0166E"}};
+    for (auto& [element, message] : foreign) {
+        cases.refuse(older, Older{0x80, 7, {{}, {1, &element}}}, message);
+        cases.refuse(choice, OlderChoice{2, {{0, element}}}, message);
     }
     cases.run();
 }

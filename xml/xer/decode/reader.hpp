@@ -59,6 +59,12 @@ public:
     {
     }
 
+    // For stored text, which XER lays out under CXER too.
+    Reader(VyrGlobal& world, const Scratch& gathered, std::string_view stored)
+        : Input{world, Row::misencodedValue, asOctets(stored)}, isCanonical{false}, text_{gathered}
+    {
+    }
+
     // ---- Tokens ----
 
     [[gnu::always_inline]] Token look(Gap gap = Gap::skipped) { return lookAtOnce() ? token : lookFurther(gap); }

@@ -1,6 +1,6 @@
 // Elements whose type is not known, or not wanted: they are skipped, or copied as they stand.
 //
-// Mixed content is refused. An end tag may name another element than its start tag (see element_content.hpp).
+// Mixed content is refused. An end tag may name another element than its start tag.
 #pragma once
 
 #include <cstdint>
@@ -38,16 +38,27 @@ public:
     std::uint32_t length() const { return static_cast<std::uint32_t>(copy_.length); }
 
 private:
-    Token passTag();
-    Token passToTagEnd(bool mayBeEmpty);
-    void passContent();
-    void passElement(Token first);
-
     Decoder& decoder_;
     Reader& input_;
     void* object_ = nullptr;
     Reader::Copy copy_;
     Octets inPlace_; // an element that stays in the input is not gathered first
 };
+
+// ---- For the encoder ----
+//
+// These read well-formed text that a value holds as a decoder will read it, and raise the decoder's error.
+
+enum class Receiver : std::uint8_t
+{
+    keepsIt, // as the value of an ANY or open type, so attributes pass
+    any      // may also know its type, or skip it
+};
+
+// The text must be one element, with nothing but white space, comments and instructions around it.
+void checkStored(VyrGlobal& world, std::string_view text, Receiver receiver);
+
+// For a text that begins after the element's start tag: its content, which any receiver can read under another name.
+std::string_view storedContent(VyrGlobal& world, std::string_view text);
 
 } // namespace vyr::xer::decode

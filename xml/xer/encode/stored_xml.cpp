@@ -1,0 +1,198 @@
+#include "xml/xer/encode/stored_xml.hpp"
+
+#include <algorithm>
+#include <charconv>
+#include <span>
+
+#include "core/base/undo.hpp"
+#include "core/call/call.hpp"
+#include "xml/text/control_names.hpp"
+#include "xml/text/fragment_check.hpp"
+#include "xml/text/markup.hpp"
+#include "xml/xer/canonical.hpp"
+
+namespace vyr::xer::encode {
+namespace {
+
+// ---- Declarations ----
+
+std::string_view withoutDeclaration(std::string_view text)
+{
+    if (!text.starts_with("<?xml ")) return text;
+    takeMarkup(text);
+    return text.substr(std::min(text.find_first_not_of(xmlSpaces), text.size()));
+}
+
+// The names that end at a colon, sorted. Any of them may be a prefix, also in a text, which may be a QName.
+std::span<const std::string_view> namesBeforeColons(std::string_view text, Scratch& room)
+{
+    const auto isInName = [](char octet) {
+        return octet == '.' || (octet & 0x80) != 0 || decode::continuesName[static_cast<std::uint8_t>(octet)];
+    };
+    for (std::size_t colon; (colon = text.find(':')) != text.npos; text.remove_prefix(colon + 1)) {
+        std::size_t start = colon;
+        while (start != 0 && isInName(text[start - 1])) --start;
+        store<std::string_view>(room.extend(sizeof text), text.substr(start, colon - start));
+    }
+    const std::span names{reinterpret_cast<std::string_view*>(room.data()), room.size() / sizeof text};
+    std::ranges::sort(names);
+    return names;
+}
+
+// Namespaces mean nothing to XER.
+bool hasAttributes(std::string_view startTag)
+{
+    while (const auto attribute = takeAttribute(startTag))
+        if (attribute->name != "xmlns" && !attribute->name.starts_with("xmlns:")) return true;
+    return false;
+}
+
+// ---- Texts ----
+
+// Between "<" and ">" or "/>".
+std::string_view insideOf(const Markup& tag)
+{
+    const std::size_t ending = tag.kind == Markup::Kind::emptyTag ? 2 : 1;
+    return tag.text.substr(1, tag.text.size() - 1 - ending);
+}
+
+// Puts the character that a reference at the front of the text stands for: "&#xE9;".
+void putReferenced(Encoder& out, std::string_view& text)
+{
+    text.remove_prefix(2);
+    const bool isHex = text.starts_with('x');
+    const char* const end = text.data() + text.size();
+    std::uint32_t character = 0;
+    const char* const last = std::from_chars(text.data() + isHex, end, character, isHex ? 16 : 10).ptr;
+    if (last == end || *last != ';' || character == 0 || character > 0x10FFFF)
+        raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::escape));
+    writeWideCharacters(out, reinterpret_cast<const std::uint8_t*>(&character), 1, sizeof character, out.style);
+    text.remove_prefix(static_cast<std::size_t>(last + 1 - text.data()));
+}
+
+// Decoders of XER know no names for quotes, which E-XER writes in texts. Those of canonical XER know no numbers either.
+void putText(Encoder& out, std::string_view text)
+{
+    for (std::size_t start; (start = text.find('&')) != text.npos;) {
+        out.put(text.substr(0, start));
+        text.remove_prefix(start);
+        if (const bool isDouble = text.starts_with("&quot;"); isDouble || text.starts_with("&apos;")) {
+            out.put(isDouble ? '"' : '\'');
+            text.remove_prefix(6);
+        } else if (out.isCanonical && text.starts_with("&#")) {
+            putReferenced(out, text);
+        } else {
+            out.put('&');
+            text.remove_prefix(1);
+        }
+    }
+    out.put(text);
+}
+
+bool startsLine(std::string_view space) { return space.starts_with('\n') || space.starts_with("\r\n"); }
+
+// Whether the content of an element is a string, where empty elements stand for control characters. White space alone around
+// such elements may also be layout: that indents them deeper than the end tag.
+bool isString(std::string_view content)
+{
+    const std::string_view first = takeCharacterData(content);
+    bool hasText = false, mayBeCharacters = true;
+    for (std::string_view text = first;; text = takeCharacterData(content)) {
+        hasText |= !isAllXmlSpace(text);
+        const Markup tag = content.empty() ? Markup{Markup::Kind::endTag, {}, true} : takeMarkup(content);
+        if (tag.kind == Markup::Kind::endTag) {
+            const bool isLayout = first.size() > text.size() && startsLine(first) && startsLine(text);
+            return hasText || (mayBeCharacters && !isLayout);
+        }
+        if (tag.kind != Markup::Kind::emptyTag) return false;
+        mayBeCharacters &= controlCharacter(trimmed(insideOf(tag))).has_value();
+    }
+}
+
+// X.693 9: no comments, no layout, and <a/> for an empty element.
+void putCanonical(Encoder& out, std::string_view rest)
+{
+    for (bool keepsSpace = isString(rest); !rest.empty();) {
+        const std::string_view text = takeCharacterData(rest);
+        if (keepsSpace || !isAllXmlSpace(text)) putText(out, text);
+        if (rest.empty()) return;
+
+        const Markup tag = takeMarkup(rest);
+        if (tag.kind != Markup::Kind::endTag && !tag.opensElement())
+            raise(out.world(), Row::xmlNotCanonical, reasonText(Canonical::prolog));
+        const bool isHollow = tag.kind == Markup::Kind::startTag && rest.starts_with("</") &&
+                              tag.text.find('>') == tag.text.size() - 1; // a decoder ends the tag at a quoted ">", too
+        if (isHollow) takeMarkup(rest);
+        const std::string_view inside = insideOf(tag);
+        out.putBetween("<", inside.substr(0, inside.find_last_not_of(xmlSpaces) + 1),
+                       isHollow || tag.kind == Markup::Kind::emptyTag ? "/>" : ">");
+        if (tag.kind != Markup::Kind::emptyTag) keepsSpace = tag.kind == Markup::Kind::startTag && !isHollow && isString(rest);
+    }
+}
+
+} // namespace
+
+bool isElement(VyrGlobal& world, std::string_view text, Receiver receiver)
+{
+    if (!isWellFormedXml(text, Fragment::oneElement)) return false;
+    const Restore errorRoutine{world.errorRoutine, failSilently};
+    return attempt([&] { decode::checkStored(world, text, receiver); }) == 0;
+}
+
+std::string_view requireElement(VyrGlobal& world, std::string_view text)
+{
+    if (!isWellFormedXml(text, Fragment::oneElement)) raise(world, Row::misencodedValue);
+    decode::checkStored(world, text, Receiver::any);
+    for (;;) {
+        takeCharacterData(text);
+        if (const Markup tag = takeMarkup(text); tag.opensElement()) return trimmed(insideOf(tag));
+    }
+}
+
+std::string_view rootContent(VyrGlobal& world, std::string_view document)
+{
+    for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
+        const Markup root = takeMarkup(rest);
+        if (!root.opensElement()) continue;
+        if (hasAttributes(root.text) || !isWellFormedXml(document, Fragment::oneElement)) break;
+        return root.kind == Markup::Kind::emptyTag ? std::string_view{} : decode::storedContent(world, rest);
+    }
+    raise(world, Row::misencodedValue);
+}
+
+std::string_view withoutDeclarations(VyrGlobal& world, std::string_view stored, Scratch& room)
+{
+    const std::string_view text = withoutDeclaration(stored);
+    if (!text.starts_with('<')) return text;
+    std::string_view behind = text;
+    const Markup root = takeMarkup(behind);
+    if (!root.opensElement() || root.text.find("xmlns:") == root.text.npos) return text;
+
+    Scratch names{world};
+    const auto used = namesBeforeColons(text, names);
+    std::string_view tag = root.text;
+    const char* rest = text.data();
+    while (const auto attribute = takeAttribute(tag)) {
+        const std::string_view name = attribute->name;
+        if (!name.starts_with("xmlns:") || std::ranges::binary_search(used, name.substr(6))) continue;
+        const std::string_view before{rest, name.data()};
+        room.append(asOctets(before.substr(0, before.find_last_not_of(xmlSpaces) + 1)));
+        rest = tag.data();
+    }
+    room.append(asOctets({rest, text.data() + text.size()}));
+    return asText(room.octets());
+}
+
+void putContent(Encoder& out, std::string_view text)
+{
+    if (out.isCanonical) return putCanonical(out, text);
+    if (text.find('&') == text.npos) return out.put(text);
+    while (!text.empty()) {
+        putText(out, takeCharacterData(text));
+        if (!text.empty()) out.put(takeMarkup(text).text);
+    }
+}
+
+void putElement(Encoder& out, std::string_view text) { putContent(out, out.isCanonical ? trimmed(text) : text); }
+
+} // namespace vyr::xer::encode
