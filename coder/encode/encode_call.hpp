@@ -60,7 +60,12 @@ public:
         return runCall(world, {rules_.registry, Direction::encode}, callFlags, work, [this, &failed](Call&) {
             world.encFlags = outerFlags_;
             buffer_.length = 0;
-            failed();
+            try {
+                failed();
+            } catch (...) {
+                attempt([&] { cleanUp(); });
+                throw;
+            }
             cleanUp();
         });
     }

@@ -184,10 +184,16 @@ int cleanUpAfter(int code, Call& call, Step cleanUp)
 {
     call.code = failed(call, code).code;
     const KeepMessage message{call.world};
-    auto end = [](Call& failing) { failing.end(); };
-    const bool undone = !run(call, cleanUp).failed;
-    const bool ended = !run(call, Step{end}).failed;
-    return undone && ended ? call.code : VYR_RC_SERIOUS_ERROR;
+    auto endCall = [](Call& failing) { failing.end(); };
+    const auto isEnded = [&] { return !run(call, Step{endCall}).failed; };
+    bool isUndone;
+    try {
+        isUndone = !run(call, cleanUp).failed;
+    } catch (...) { // a routine that prints what is known of the failure, for instance
+        isEnded();
+        throw;
+    }
+    return isEnded() && isUndone ? call.code : VYR_RC_SERIOUS_ERROR;
 }
 
 } // namespace vyr

@@ -379,6 +379,40 @@ TEST_P(Callbacks, mayThrow)
     }
 }
 
+// What was begun for the failed message ends with it: the next ones arrive in one buffer, and each is read.
+TEST_P(Callbacks, mayThrowWhileAFailureIsTraced)
+{
+    const Inner unreadable{1, {5, nullptr}};
+    for (int last = 1; last < 30; ++last) {
+        World world(types, linkOf(rules(), types), vyrLinkZlib);
+        vyrSetEncodingFlags(&world, rules().flags | DEBUGPDU);
+        vyrSetUserVprint(&world, stdout, print);
+        int left = last;
+        action = [&](VyrGlobal*) {
+            if (--left == 0) throw std::runtime_error("no");
+        };
+        try {
+            world.encode(rules().number, unreadable, 2);
+        } catch (const std::runtime_error&) {
+        }
+        action = nullptr;
+        if (left > 0) break;
+
+        vyrSetFlags(&world, rules().flags | COMPRESS);
+        unsigned char buffer[1000];
+        for (const std::int32_t number : {1, 2}) {
+            const Octets encoding = world.encode(rules().number, Inner{number, pointingTo("good")}, 2);
+            std::memcpy(buffer, encoding.data(), encoding.size());
+            VyrBuf input{static_cast<std::uint32_t>(encoding.size()), buffer};
+            int pdu = 2;
+            void* value = nullptr;
+            ASSERT_EQ(vyrDecode(&world, &pdu, &input, &value), 0) << vyrGetErrMsg(&world);
+            EXPECT_EQ(static_cast<Inner*>(value)->number, number) << "after an exception from print " << last;
+            vyrFreePDU(&world, pdu, value);
+        }
+    }
+}
+
 TEST_P(Callbacks, mayThrowWhileAResultIsPrinted)
 {
     World world(types, linkOf(rules(), types));
