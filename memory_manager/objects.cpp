@@ -118,6 +118,15 @@ void unmarkAll(const VyrGlobal& world)
     removeAll([&](const Entry& entry) { return entry.manager == &managerOf(world); });
 }
 
+void passMarksOn(const Manager& from, const Manager& to)
+{
+    if (!anyMarkedObject()) return;
+    Registry& all = registry();
+    const std::lock_guard held{all.lock};
+    for (auto& [token, entry] : all.entries)
+        if (entry->manager == &from) entry->manager = &to;
+}
+
 void unmarkInArea(const void* area)
 {
     removeAll([&](const Entry& entry) { return entry.area == area; });

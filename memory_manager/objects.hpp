@@ -13,6 +13,8 @@
 
 namespace vyr::dmem {
 
+struct Manager;
+
 struct MarkedObject
 {
     VyrObjectKind kind = VYR_OBJECT_NONE;
@@ -36,6 +38,9 @@ inline bool unmark(VyrGlobal& world, const void* pointer) { return anyMarkedObje
 
 // Unmarks all objects that a program has marked in a world. Those in copies stay.
 void unmarkAll(const VyrGlobal& world);
+
+// They end with the other manager's world from now on.
+void passMarksOn(const Manager& from, const Manager& to);
 
 // Unmarks the objects of the value that was built in a caller's area.
 void unmarkInArea(const void* area);

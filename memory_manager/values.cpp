@@ -103,32 +103,6 @@ bool tracksBlocks(const Manager& manager)
     if (!unmark(world, block)) manager.release(&world, block);
 }
 
-// False after a failure outside calls.
-bool suspend(VyrGlobal& world)
-{
-    ValueMemory& value = managerOf(world).value;
-    auto* const outer = new (std::nothrow) ValueMemory;
-    if (!outer) return outOfMemory(world, sizeof(ValueMemory)) != nullptr;
-    std::swap(*outer, value);
-    value.outer.reset(outer);
-    return true;
-}
-
-[[gnu::noinline]] void resume(ValueMemory& value)
-{
-    const std::unique_ptr<ValueMemory> outer = std::move(value.outer);
-    outer->lastInArea = value.lastInArea;
-    value = std::move(*outer);
-}
-
-void beginInArea(ValueMemory& value, void* area, std::uint32_t size)
-{
-    value.area = static_cast<unsigned char*>(area);
-    value.areaSize = size;
-    unmarkInArea(area); // the value that was there is gone
-    value.startOver();
-}
-
 inline void open(ValueMemory& value, const std::uint32_t* limit)
 {
     value.open = true;
@@ -136,13 +110,14 @@ inline void open(ValueMemory& value, const std::uint32_t* limit)
     value.room = value.wholeRoom();
 }
 
-// In the caller's area, or while another value is built. Out of line, so that beginDecodeMemory needs no stack frame.
-[[gnu::noinline]] void openUnusual(VyrGlobal& world, void* area, std::uint32_t size, const std::uint32_t* limit)
+// Out of line, so that beginDecodeMemory needs no stack frame.
+[[gnu::noinline]] void openInArea(ValueMemory& value, void* area, std::uint32_t size, const std::uint32_t* limit)
 {
-    ValueMemory& value = managerOf(world).value;
-    if (value.open && !suspend(world)) return;
     open(value, limit);
-    if (area) beginInArea(value, area, size);
+    value.area = static_cast<unsigned char*>(area);
+    value.areaSize = size;
+    unmarkInArea(area); // the value that was there is gone
+    value.startOver();
 }
 
 // The freeing walk stores its callback and table in the world. This restores them, for a walk that called freePDU.
@@ -180,8 +155,8 @@ void release(VyrGlobal& world, void* block)
 void beginDecodeMemory(VyrGlobal* world, void* area, std::uint32_t size, const std::uint32_t* limit)
 {
     ValueMemory& value = managerOf(*world).value;
-    if (value.open || area) [[unlikely]]
-        return openUnusual(*world, area, size, limit);
+    if (area) [[unlikely]]
+        return openInArea(value, area, size, limit);
     open(value, limit);
 }
 
@@ -199,8 +174,6 @@ std::uint32_t memoryUsed(VyrGlobal* world, void** root)
     value.limit = ValueMemory::unlimited;
     value.room = 0;
     value.blocks.clear();
-    if (value.outer) [[unlikely]]
-        resume(value);
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(used, UINT32_MAX));
 }
 

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 
 #include "memory_manager/block_list.hpp"
 #include "vyr/memory_manager.h"
@@ -35,9 +34,6 @@ struct ValueMemory
     unsigned char* free = nullptr;
     std::uint64_t areaRoom = 0;
     std::uint64_t areaUsed = 0; // up to the end of the last block: an area of this size is enough
-
-    // A callback may decode or copy another value while this one is built. This one then waits here.
-    std::unique_ptr<ValueMemory> outer;
 
     // The last value, if it lies in an area. Programs that free every value they get may go on doing so.
     const void* lastInArea = nullptr;

@@ -44,9 +44,6 @@ int vyrSkipPadBytes(VyrGlobal* world, VyrBuf* encoding, int padOctet)
     // The application's input file is meant when it is open. Between compressed messages padding is not compressed.
     const Restore decFlags{world->decFlags, (world->decFlags | SMART_POINTER) & ~std::uint32_t{COMPRESS}};
     const Restore preset{world->presetDecFlags, static_cast<std::uint16_t>(world->presetDecFlags | VYR_PRESET_UPDATE_INPUT)};
-    world->decoding = world->callerIsDecoder = 1;
-    world->cstrMsgIndex = 0;
-    world->pduNumber = 0;
 
     BlockInput input{*world, *encoding};
     std::uint32_t used = 0;
@@ -56,14 +53,20 @@ int vyrSkipPadBytes(VyrGlobal* world, VyrBuf* encoding, int padOctet)
         if (left >= 0) *encoding = {static_cast<std::uint32_t>(left), static_cast<unsigned char*>(rest)};
         memory::endCall(*world);
     };
-    const int code = runCall(
+    return runCall(
         *world, kind, flags,
         [&](Call& call) {
+            world->decoding = world->callerIsDecoder = 1;
+            world->cstrMsgIndex = 0;
+            world->pduNumber = 0;
             memory::beginCall(*world);
             input.open();
             skip(*world, input, static_cast<std::uint8_t>(padOctet), used);
             end(call);
         },
-        end);
-    return code == VYR_RC_SERIOUS_ERROR && world->cstrMsgIndex == socketReadFailed ? VYR_RC_SOCKET_READ_TIMEOUT : code;
+        [&](Call& call) {
+            if (call.code == VYR_RC_SERIOUS_ERROR && world->cstrMsgIndex == socketReadFailed)
+                call.code = VYR_RC_SOCKET_READ_TIMEOUT;
+            end(call);
+        });
 }

@@ -1,5 +1,6 @@
 // Conversion between a binary encoding and an XML encoding: one decode and one encode on the world's own coders.
 #include "core/base/undo.hpp"
+#include "core/call/call_of_callback.hpp"
 #include "core/world/program_settings.hpp"
 #include "core/world/settings.hpp"
 #include "vyr/coding.h"
@@ -79,7 +80,8 @@ int vyrBinary2XML(VyrGlobal* world, int pdu, int binaryRules, VyrBuf* input, Vyr
 {
     if (!world || !world->block) return VYR_RC_BAD_ARGUMENT;
     const int xmlRules = vyrGetXMLEncodingRules(world);
-    return xmlRules < 0 ? VYR_RC_UNKNOWN_RULES : convert(*world, pdu, binaryRules, xmlRules, input, output);
+    if (xmlRules < 0) return VYR_RC_UNKNOWN_RULES;
+    return asOneCall(*world, [&] { return convert(*world, pdu, binaryRules, xmlRules, input, output); });
 }
 
 int vyrXML2Binary(VyrGlobal* world, int pdu, int binaryRules, VyrBuf* input, VyrBuf* output)
@@ -87,10 +89,12 @@ int vyrXML2Binary(VyrGlobal* world, int pdu, int binaryRules, VyrBuf* input, Vyr
     if (!world || !world->block) return VYR_RC_BAD_ARGUMENT;
     const int xmlRules = vyrGetXMLEncodingRules(world);
     if (xmlRules < 0) return VYR_RC_UNKNOWN_RULES;
-    const struct Digits
-    {
-        ~Digits() { forgetDigits(world); }
-        VyrGlobal& world;
-    } digits{*world};
-    return convert(*world, pdu, xmlRules, binaryRules, input, output);
+    return asOneCall(*world, [&] {
+        const struct Digits
+        {
+            ~Digits() { forgetDigits(world); }
+            VyrGlobal& world;
+        } digits{*world};
+        return convert(*world, pdu, xmlRules, binaryRules, input, output);
+    });
 }

@@ -4,9 +4,11 @@
 #include <utility>
 
 #include "coder/trace/debug.hpp"
+#include "core/base/call_report.hpp"
 #include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
+#include "core/messages/keep_message.hpp"
 #include "core/world/program_settings.hpp"
 #include "core/world/settings.hpp"
 #include "vyr/memory.h"
@@ -62,13 +64,17 @@ void forgetLastCall(VyrGlobal& world)
     world.msgBuf = world.errMsg;
 }
 
-// Debug output reads the application's memory and calls its print routine, so it traps faults when the call does.
+// Debug output reads the application's memory and calls its print routine. So it is a call, which traps faults when the coder
+// does; calls that the routine makes change neither the coder's report nor its files.
 template <class Print>
-int printTrapped(VyrGlobal& world, std::uint32_t flags, Print print)
+int printInCall(VyrGlobal& world, std::uint32_t flags, Print print)
 {
-    if (!(flags & VYR_TRAP_ACCESS_VIOLATIONS)) return print(), 0;
-    return runCall(
-        world, {Registry::printer, Direction::service}, flags, [&](Call&) { print(); }, [](Call&) {});
+    const auto work = [&](Call&) {
+        const KeepReport report{world};
+        const KeepMessage message{world};
+        print();
+    };
+    return runCall(world, {Registry::printer, Direction::service}, flags, work, [](Call&) {});
 }
 
 // Prints what a coder returned with code. When that fails, the caller gets no result, so release frees it.
@@ -78,7 +84,7 @@ int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Re
     const bool isOurs = code == 0 && !(flags & BUFFER_PROVIDED);
     int fault;
     try {
-        fault = printTrapped(world, flags, print);
+        fault = printInCall(world, flags, print);
     } catch (...) {
         if (isOurs) release();
         throw;
@@ -93,7 +99,7 @@ int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Re
     const VyrEncodeEntry encode = linkedEntries(*world).encode;
     const KeepSettings settings{*world};
     const Restore encFlags{world->encFlags};
-    if (const int fault = printTrapped(*world, flags, [&] { printEncoderInput(*world, pdu, value, flags); })) return fault;
+    if (const int fault = printInCall(*world, flags, [&] { printEncoderInput(*world, pdu, value, flags); })) return fault;
     const int code = encode(world, pdu, value, output, flags);
     if (!debugs(*world)) return code;
     return printResult(
@@ -106,7 +112,7 @@ int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Re
     const VyrDecodeEntry decode = linkedEntries(*world).decode;
     const KeepSettings settings{*world};
     const Restore decFlags{world->decFlags};
-    if (const int fault = printTrapped(*world, flags, [&] { printDecoderInput(*world, *input, flags); })) return fault;
+    if (const int fault = printInCall(*world, flags, [&] { printDecoderInput(*world, *input, flags); })) return fault;
     const int code = decode(world, pdu, input, value, flags);
     if (code != 0 && !(flags & BUFFER_PROVIDED)) *value = nullptr;
     if (!debugs(*world)) return code;

@@ -12,8 +12,8 @@
 
 namespace vyr {
 
-// In VyrWorldBlock.state: a conversion between binary rules and XML runs.
-inline constexpr std::uint32_t conversionState = 0x20000;
+// In VyrWorldBlock.state, beside VyrBlockState: a conversion between binary rules and XML runs.
+inline constexpr std::uint32_t conversionState = 0x40000;
 
 class ContainedEncoding
 {

@@ -22,15 +22,15 @@ bool isBer(std::uint32_t rules) { return rules == VYR_BER || rules == VYR_DER ||
 NestedResult run(VyrGlobal& world, int pdu, VyrBuf encoding, ErrorHook* hook)
 {
     NestedResult result{};
+    if (hook && hook->leavesNested) {
+        world.nestedDecFlags &= ~std::uint32_t{DEBUGPDU};
+        if (hook->tracesNested) world.nestedDecFlags |= DEBUGPDU;
+        if (hook->tracesNested && hook->notify) hook->notify(&world, 0);
+    }
     world.errorRoutine = nullptr; // the calls of callbacks are told from nested ones by this
     if (hook && !hook->leavesNested && hook->decodeNested) {
         result.code = hook->decodeNested(&world, &pdu, &encoding, &result.value);
     } else {
-        if (hook && hook->leavesNested) {
-            world.nestedDecFlags &= ~std::uint32_t{DEBUGPDU};
-            if (hook->tracesNested) world.nestedDecFlags |= DEBUGPDU;
-            if (hook->tracesNested && hook->notify) hook->notify(&world, 0);
-        }
         world.errorHookObject = nullptr;
         result.code = vyrDecode(&world, &pdu, &encoding, &result.value);
     }

@@ -12,7 +12,7 @@
 
 // Worlds are copied octet by octet.
 static_assert(std::is_trivially_copyable_v<VyrGlobal> && std::is_standard_layout_v<VyrGlobal>);
-static_assert(std::is_trivially_copyable_v<VyrWorldBlock> && std::is_standard_layout_v<VyrWorldBlock>);
+static_assert(std::is_trivially_copyable_v<VyrWorldBlock> && std::is_standard_layout_v<VyrCallState>);
 
 // A slot of the memory manager's table is known by its number.
 static_assert(offsetof(VyrMemMgrTable, allocDecoded) == 9 * sizeof(void*));

@@ -1,12 +1,18 @@
 // A call that one of the program's callbacks makes on the world of the running call.
 //
-// It finds the world as it is between calls, and the running call goes on as if there had been none. Only what the inner call
-// reports stays, for the callback to read: the message, and what KeepReport puts back behind the callback.
+// It finds the world as it is between calls: with a new VyrCallState, and with a state of its own in the memory manager, so
+// that it takes up no input, output or file of the running call. That one then goes on as if there had been none. Settings are
+// no state of a call: the inner call goes by those of the running one. Only what it reports stays, for the callback to read:
+// the message, and what KeepReport puts back behind the callback.
+#include "core/call/call_of_callback.hpp"
+
 #include <algorithm>
 #include <array>
+#include <cstddef>
+#include <cstring>
+#include <tuple>
 
 #include "core/base/saved.hpp"
-#include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager_loading.hpp"
 #include "core/notes/notes.hpp"
@@ -15,90 +21,99 @@
 namespace vyr {
 namespace {
 
-// Memory managers write one output at a time, so an encoder that is called from another one gets a manager of its own.
-class ManagerForOutput
+// The state of the running call, while another one has its place. Programs, generated code and memory managers see some of it,
+// so that part is in the world itself: byteOffset, and all from errorRoutine up to errorHookObject but for two members.
+class WaitingCall
 {
 public:
-    explicit ManagerForOutput(VyrGlobal& world)
-        : world_{world}, table_{world.memMgr, world.mmPlainHandles}, state_{std::to_array(world.mmPrivate)}
+    explicit WaitingCall(VyrGlobal& world) : world_{world}, state_{*world.block}, byteOffset_{world.byteOffset}
     {
-        const UserRoutines routines = userRoutines(world);
-        code = startManager(world, *world.memMgr);
-        if (code == 0) setUserRoutines(world, routines);
+        std::memcpy(members_.data(), inWorld(), members_.size());
+
+        constexpr std::uint32_t ofDecoder = VYR_IF_LINKED_COPY | VYR_IF_CAPTURE | VYR_IF_SECOND_CAPTURE | VYR_IF_RELAXED;
+        world.internalFlags &= ~ofDecoder;
+        world.errorRoutine = nullptr;
+        world.perFrames = world.captureObject = world.captureState = world.currentScope = world.lastClosedScope = nullptr;
+        world.captureStart = world.scopeCounter = world.elementScope = 0;
+        static_cast<VyrCallState&>(*world.block) = {};
     }
-    ~ManagerForOutput()
+    ~WaitingCall()
+    {
+        freeNotes(world_);
+        static_cast<VyrCallState&>(*world_.block) = state_;
+        const std::tuple kept{world_.objectSets, world_.bytesRead}; // a setting, and a part of the report
+        std::memcpy(inWorld(), members_.data(), members_.size());
+        std::tie(world_.objectSets, world_.bytesRead) = kept;
+        world_.byteOffset = byteOffset_;
+    }
+    WaitingCall(const WaitingCall&) = delete;
+    WaitingCall& operator=(const WaitingCall&) = delete;
+
+private:
+    static constexpr std::size_t first = offsetof(VyrGlobal, errorRoutine);
+    static constexpr std::size_t end = offsetof(VyrGlobal, errorHookObject);
+
+    std::byte* inWorld() const { return reinterpret_cast<std::byte*>(&world_) + first; }
+
+    VyrGlobal& world_;
+    const VyrCallState state_;
+    const std::uint32_t byteOffset_;
+    std::array<std::byte, end - first> members_;
+};
+
+// The memory manager's state for the inner call, with the settings of the running one. The world gets that one's back.
+class OwnManager
+{
+public:
+    explicit OwnManager(VyrGlobal& world)
+        : world_{world},
+          members_{world.memMgr,      world.mmPlainHandles, world.walkRoutine,      world.allocHook,
+                   world.reallocHook, world.freeHook,       world.block->allocHooks},
+          state_{std::to_array(world.mmPrivate)}
+    {
+        const VyrMemMgrTable& table = *programSettings(world).memMgr;
+        if (world.memMgr != &table) { // a decoder has put one of its own in front
+            world.memMgr = &table;
+            takeAllocHooks(world);
+        }
+        const UserRoutines routines = userRoutines(world);
+        const std::int32_t minFileSize = table.getMinFileSize(&world);
+        world.block->outerManager = state_.data();
+        code = startManager(world, table);
+        if (code != 0) return;
+        setUserRoutines(world, routines);
+        table.setMinFileSize(&world, minFileSize);
+    }
+    ~OwnManager()
     {
         endManager(world_);
         std::ranges::copy(state_, world_.mmPrivate);
     }
-    ManagerForOutput(const ManagerForOutput&) = delete;
-    ManagerForOutput& operator=(const ManagerForOutput&) = delete;
+    OwnManager(const OwnManager&) = delete;
+    OwnManager& operator=(const OwnManager&) = delete;
 
     int code;
 
 private:
     VyrGlobal& world_;
-    const Saved<const VyrMemMgrTable*, std::uintptr_t> table_;
+    const Saved<const VyrMemMgrTable*, std::uintptr_t, decltype(VyrGlobal::walkRoutine), decltype(VyrGlobal::allocHook),
+                decltype(VyrGlobal::reallocHook), decltype(VyrGlobal::freeHook), decltype(VyrWorldBlock::allocHooks)>
+        members_;
     const std::array<void*, std::extent_v<decltype(VyrGlobal::mmPrivate)>> state_;
 };
 
-constexpr bool writesOutput(const CallKind& kind)
-{
-    return kind.direction == Direction::encode || kind.registry == Registry::compression;
-}
-
-// The side tables of the inner call, which must not mix with those of the running one.
-struct OwnNotes
-{
-    ~OwnNotes() { freeNotes(world); }
-    VyrGlobal& world;
-};
-
-template <class... Variables>
-void clear(Variables&... variables)
-{
-    ((variables = {}), ...);
-}
-
 } // namespace
+
+int runApart(VyrGlobal& world, const std::function<int()>& calls)
+{
+    const WaitingCall waiting{world};
+    const OwnManager manager{world};
+    return manager.code ? manager.code : calls();
+}
 
 int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp)
 {
-    VyrWorldBlock& block = *world.block;
-    const Saved ofWorld{world.errorRoutine,  world.memMgr,          world.internalFlags,  world.decoding,
-                        world.pduNumber,     world.callerIsDecoder, world.nestedDecFlags, world.firstError,
-                        world.perFirstError, world.octetCount,      world.byteOffset,     world.currentScope,
-                        world.elementScope,  world.traceLevel,      world.traceCapacity,  world.captureStart,
-                        world.captureObject, world.captureState,    world.valueBase,      world.valueOffset,
-                        world.perFrames,     world.decValueBase,    world.cstrMsgIndex};
-    const Saved ofBlock{
-        block.notes,       block.pendingContained, block.compressedInput, block.keepEncoding,  block.exerScanner,
-        block.nestedCall,  block.outerFrames,      block.pduOverride,     block.perBufferMode, block.constructedDepth,
-        block.seqSetDepth, block.seqSetSavedDepth, block.budgets,         block.state,         block.errorLine,
-        block.errorColumn, block.lastMessage,      block.allocHooks};
-    ProgramSettings settings = programSettings(world);
-    const bool isWriting = !world.decoding || settings.outputIsOpen;
-
-    // A decoder may have put a table of its own in front of the manager's.
-    if (world.memMgr != settings.memMgr) {
-        world.memMgr = settings.memMgr;
-        takeAllocHooks(world);
-    }
-    clear(world.errorRoutine, world.currentScope, world.elementScope);
-    clear(world.captureStart, world.captureObject, world.captureState);
-    world.internalFlags &= ~std::uint32_t{VYR_IF_LINKED_COPY | VYR_IF_CAPTURE | VYR_IF_SECOND_CAPTURE | VYR_IF_RELAXED};
-    clear(block.notes, block.pendingContained, block.compressedInput, block.keepEncoding, block.exerScanner);
-    clear(block.nestedCall, block.outerFrames, block.pduOverride, block.perBufferMode);
-    clear(block.constructedDepth, block.seqSetDepth, block.seqSetSavedDepth);
-    block.state &= VYR_STATE_STORED_ENCODING;
-
-    const OwnNotes notes{world};
-    const bool needsManager = isWriting && writesOutput(kind);
-    settings.outputIsOpen = isWriting && !needsManager;
-    const Restore<const void*> kept{world.programSettings, &settings};
-    if (!needsManager) return runCall(world, kind, flags, work, cleanUp);
-    const ManagerForOutput ownManager{world};
-    return ownManager.code ? ownManager.code : runCall(world, kind, flags, work, cleanUp);
+    return runApart(world, [&] { return runCall(world, kind, flags, work, cleanUp); });
 }
 
 } // namespace vyr

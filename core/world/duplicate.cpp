@@ -40,10 +40,9 @@ void copyMembers(const VyrGlobal& source, VyrGlobal& copy)
 void clearUninherited(VyrWorldBlock& block)
 {
     const auto clear = [&](auto... members) { ((block.*members = {}), ...); };
-    clear(&VyrWorldBlock::notes, &VyrWorldBlock::pendingContained, &VyrWorldBlock::compressedInput);
-    clear(&VyrWorldBlock::perReuse, &VyrWorldBlock::perReuseSize, &VyrWorldBlock::perReuseHandle);
-    clear(&VyrWorldBlock::perBufferMode, &VyrWorldBlock::exerScanner);
-    clear(&VyrWorldBlock::nestedCall, &VyrWorldBlock::outerFrames, &VyrWorldBlock::pduOverride);
+    const std::uint32_t state = block.state; // for the encoder of a contained value
+    static_cast<VyrCallState&>(block) = {};
+    block.state = state;
     clear(&VyrWorldBlock::extErrMsg, &VyrWorldBlock::scratch, &VyrWorldBlock::namespaces, &VyrWorldBlock::dupCleared);
     clear(&VyrWorldBlock::activeMemoryHandle, &VyrWorldBlock::pendingMalloc, &VyrWorldBlock::pendingRealloc,
           &VyrWorldBlock::pendingFree);

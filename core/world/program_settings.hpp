@@ -17,7 +17,6 @@ struct ProgramSettings
     std::uint32_t encFlags;
     std::uint32_t decFlags;
     const VyrMemMgrTable* memMgr;
-    bool outputIsOpen = false; // by an encoder that waits for the running call, or by a service that is no encoder
 };
 
 inline ProgramSettings currentSettings(const VyrGlobal& world)
@@ -33,15 +32,10 @@ inline ProgramSettings programSettings(const VyrGlobal& world)
 class KeepSettings
 {
 public:
-    // writesOutput: for a service that is no encoder, but writes an output as one does.
-    explicit KeepSettings(VyrGlobal& world, bool writesOutput = false)
-        : settings_{programSettings(world)}, kept_{world.programSettings, &settings_}
-    {
-        settings_.outputIsOpen |= writesOutput;
-    }
+    explicit KeepSettings(VyrGlobal& world) : settings_{programSettings(world)}, kept_{world.programSettings, &settings_} {}
 
 private:
-    ProgramSettings settings_;
+    const ProgramSettings settings_;
     const Restore<const void*> kept_;
 };
 

@@ -21,6 +21,10 @@
  * errorRoutine is NULL, functions return a code or NULL. errorRoutine throws a C++ exception, so a manager in C must be
  * compiled with unwind tables (-fexceptions; gcc's default on most machines).
  *
+ * Callbacks. A call that a callback of the program makes has a state of its own: init is called in the middle of the running
+ * call, with VyrGlobal.mmPrivate cleared, and term when the inner call is over. In between, VyrWorldBlock.outerManager is the
+ * address of the running call's mmPrivate. Blocks and marked objects of one are valid in the other.
+ *
  * The library copies worlds with memcpy, so nothing in VyrGlobal.mmPrivate may point into the world. Calls on such a copy are
  * interleaved with those on the original.
  *
@@ -80,8 +84,7 @@ struct VyrMemMgrTable
 
     /* Begins a decoded value. If area is not NULL, the value's blocks are allocated from its size octets, and until memoryUsed
      * freeing them does nothing. *limit, read at once, bounds the memory of the whole value; NULL: no bound. Each block's size
-     * is rounded up to a multiple of 8. A callback of the program may begin another value before this one is complete: until
-     * its memoryUsed, all that is allocated belongs to that one. */
+     * is rounded up to a multiple of 8. */
     void (*beginDecodeMemory)(VyrGlobal *world, void *area, uint32_t size, const uint32_t *limit);
 
     /* Copy input into a string that may become a marked object. takeSegment and addSegment append *count octets from *position

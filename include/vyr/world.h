@@ -11,7 +11,7 @@
  * Callbacks (constraint functions, user encoding functions, routines for printing, copying, comparing and allocating) get the
  * world of the running call. On it they may encode, decode, copy, compare, check, print, convert, allocate and free; the
  * running call then goes on undisturbed. Such calls go by the rules and flags of the running one: an encoding may come out
- * without its XML declaration, or be only counted. What is encoded while an encoder runs goes into memory, even if an encoder
+ * without its XML declaration, or be only counted. They read and write memory, even while a decoder input file or an encoder
  * output file is open. So encode on a duplicate: one made in a callback starts with the settings that the program has made, and
  * may do anything. Not allowed on the world itself are ending it, giving it another memory manager, and activating or deleting
  * memory handles.

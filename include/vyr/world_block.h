@@ -37,24 +37,11 @@ typedef struct VyrExtParms
     const uint16_t *componentTags;
 } VyrExtParms;
 
-struct VyrWorldBlock
+/* What belongs to one call. A call that a callback makes gets a new one, and the running call then continues with its own. */
+typedef struct VyrCallState
 {
-    const VyrRoutine *userFunctions; /* vyrInitUserFunctions */
-    VyrRoutine userVprint;           /* a VyrUserVprint, print.h */
-    void (*termHook)(VyrGlobal *world);
-    VyrConstraintEntry constraintEntry;
-    void (*freeScopeStack)(VyrGlobal *world);
-    uint32_t formatterBufferSize;
-    uint8_t paddingBits;   /* unused bits at the end of the last PER encoding */
-    uint8_t perBufferMode; /* the PER decoder decodes into its reusable value buffer */
-    uint8_t keepEncoding;  /* a decoded value refers into its encoding */
-    uint8_t traceDelivery;
-
     /* Open types, contained types, nested calls. */
-    void *notes; /* decoder state for open types and contained values */
-    void *perReuse;
-    uint32_t perReuseSize;
-    void *perReuseHandle;
+    void *notes;                /* decoder state for open types and contained values */
     const int32_t *pduOverride; /* PDU number that a nested call's messages name */
     void *pendingContained;     /* the encoding of a contained value, until it is written; released when the call fails */
     struct
@@ -62,12 +49,58 @@ struct VyrWorldBlock
         unsigned char *data;
         uint32_t length;
     } compressedInput;
-    uintptr_t openTypeExtra;
     VyrFrame *outerFrames; /* messages of a nested call continue their path here */
 
+    void *perReuse;
+    uint32_t perReuseSize;
+    void *perReuseHandle;
+    void *exerScanner;
+    void *const *outerManager; /* in a callback's call: VyrGlobal.mmPrivate of the running one */
+
+    uint32_t state; /* VyrBlockState */
+    uint32_t constructedDepth;
+    uint32_t seqSetDepth;
+    uint32_t seqSetSavedDepth;
+    uint32_t lastMessage;
+    uint32_t errorLine;
+    uint32_t errorColumn;
+    uint8_t nestedCall;    /* not 0 while a nested call runs; an encoder's is the level, 255 at most */
+    uint8_t perBufferMode; /* the PER decoder decodes into its reusable value buffer */
+    uint8_t keepEncoding;  /* a decoded value refers into its encoding */
+
+    /* Resource limits of the running decode, and how much of them is used. */
+    struct
+    {
+        uint32_t ahead;
+        uint32_t spentWithoutInput;
+        uint32_t working;
+        uint32_t memoryLimit;
+        uint64_t xmlRead;    /* octets of XML input read; the limit on xmlCharged grows with it */
+        uint64_t xmlCharged; /* octets of XML from entity expansion and from backtracking */
+    } budgets;
+} VyrCallState;
+
+#ifdef __cplusplus
+struct VyrWorldBlock : VyrCallState
+{
+#else
+struct VyrWorldBlock
+{
+    VyrCallState call;
+#endif
+    const VyrRoutine *userFunctions; /* vyrInitUserFunctions */
+    VyrRoutine userVprint;           /* a VyrUserVprint, print.h */
+    void (*termHook)(VyrGlobal *world);
+    VyrConstraintEntry constraintEntry;
+    void (*freeScopeStack)(VyrGlobal *world);
+    uint32_t formatterBufferSize;
+    uint8_t paddingBits; /* unused bits at the end of the last PER encoding */
+    uint8_t traceDelivery;
+
+    uintptr_t openTypeExtra;
+
     uint32_t printIndent;
-    uint16_t ctFlags;   /* VyrControlTable.flags */
-    uint8_t nestedCall; /* not 0 while a nested call runs; an encoder's is the level, 255 at most */
+    uint16_t ctFlags; /* VyrControlTable.flags */
     uint8_t recordMaxNesting;
 
     /* The bit set of encoding rules, see vyrPrivateSetMoreFlags. Bit 10 declares PER with a coder outside this library. */
@@ -79,8 +112,6 @@ struct VyrWorldBlock
     VyrRoutine *xerEncKinds;
     VyrRoutine *xerDecKinds;
     void *xmlHead[8];
-    uint32_t errorLine;
-    uint32_t errorColumn;
     const VyrExtParms *extParms;
     VyrRoutine realConstraint;
     void (*realFormatter)(char *text, const double *number);
@@ -88,14 +119,8 @@ struct VyrWorldBlock
     VyrRoutine patternMatcher;
 
     uint32_t constructedNestingLimit;
-    uint32_t constructedDepth;
     uint32_t seqSetNestingLimit;
-    uint32_t seqSetDepth;
-    uint32_t seqSetSavedDepth;
     uint32_t seqSetDeepest;
-    uint32_t state; /* VyrBlockState */
-
-    void *exerScanner;
     const void *exerTable;
     VyrRoutine *exerEncKinds;
     VyrRoutine *exerDecKinds;
@@ -133,7 +158,6 @@ struct VyrWorldBlock
     VyrUserRealloc pendingRealloc;
     VyrUserFree pendingFree;
 
-    uint32_t lastMessage;
     void *runTimeCopy;
     const uint32_t *propertySettings;
     VyrRoutine *perTimeEncKinds;
@@ -161,18 +185,7 @@ struct VyrWorldBlock
 
     void *scratch; /* working memory that the library keeps from call to call */
     void *plan;    /* data precomputed from the control table; duplicates share it */
-
-    /* Resource limits of the running decode, and how much of them is used. */
-    struct
-    {
-        uint32_t ahead;
-        uint32_t spentWithoutInput;
-        uint32_t working;
-        uint32_t memoryLimit;
-        uint64_t xmlRead;    /* octets of XML input read; the limit on xmlCharged grows with it */
-        uint64_t xmlCharged; /* octets of XML from entity expansion and from backtracking */
-    } budgets;
-    void *spareWords[62];
+    void *spareWords[60];
 };
 
 /* VyrWorldBlock.state */

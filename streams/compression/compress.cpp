@@ -25,7 +25,7 @@ int copyConverted(VyrGlobal& world, const VyrBuf& from, VyrBuf& to, Direction di
     const bool expands = direction == Direction::decode;
     const std::uint32_t flags = serviceFlags(world);
     const std::uint32_t restrain = world.decFlags & RESTRAIN;
-    const KeepSettings settings{world, true};
+    const KeepSettings settings{world};
     const Restore encFlags{world.encFlags, expands ? TRAPPING : TRAPPING | std::uint32_t{COMPRESS}};
     const Restore decFlags{world.decFlags, expands ? TRAPPING | COMPRESS | restrain : TRAPPING};
     const Restore blockSize{world.blockSize, from.length};

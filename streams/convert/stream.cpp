@@ -61,7 +61,7 @@ int convertStream(VyrGlobal& world, const DataPlace& from, const DataPlace& to)
 {
     // This call traps no memory faults, so it is never registered and the registry named here does not matter.
     static constexpr CallKind kind{Registry::compression, Direction::service, Trap::onRequest, failConversion};
-    const KeepSettings settings{world, true};
+    const KeepSettings settings{world};
     const Restore encFlags{world.encFlags, 0};
     const Restore decFlags{world.decFlags, 0};
     const Restore position{world.octetCount, 0};

@@ -304,6 +304,29 @@ TEST_P(Callbacks, leaveACallItsMessage)
     }
 }
 
+// Services that are about no PDU, or about another one.
+TEST_P(Callbacks, leaveThePathInACallsMessage)
+{
+    const auto skipPadding = [](VyrGlobal* world) {
+        unsigned char octets[] = {0, 0, 5};
+        VyrBuf rest{sizeof octets, octets};
+        EXPECT_EQ(vyrSkipPadBytes(world, &rest, 0), 0);
+    };
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetInternalFlags(&world, VYR_API_CONSTRAINT_PATHS);
+    vyrSetEncodingFlags(&world, rules().flags);
+    const Octets encoding = world.encode(rules().number, message);
+    verdict = 1;
+    action = [](VyrGlobal*) {};
+    EXPECT_EQ(decode(world, encoding), VYR_RC_CONSTRAINT_VIOLATED);
+    const std::string expected = vyrGetErrMsg(&world);
+    for (const auto work : {+skipPadding, printAndCheckSmall}) {
+        action = work;
+        EXPECT_EQ(decode(world, encoding), VYR_RC_CONSTRAINT_VIOLATED);
+        EXPECT_EQ(vyrGetErrMsg(&world), expected);
+    }
+}
+
 TEST_P(Callbacks, thatExpandAnEncodingMayDecode)
 {
     const auto copy = [](VyrGlobal* world, unsigned char* output, std::uint32_t* outputLength, const unsigned char* input,

@@ -230,10 +230,6 @@ int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
     static constexpr CallKind kind{Registry::checker, Direction::service, Trap::unlessRefused, failWithCode};
     const Restore caller{world->callerIsDecoder, VYR_CALLER_CHECKER};
     const Restore flags{world->nestedDecFlags, world->encFlags | world->decFlags};
-    if (world->apiFlags & VYR_API_CONSTRAINT_PATHS) {
-        world->errMsg[0] = '\0';
-        world->pduNumber = pdu;
-    }
     bool inMemoryCall = false;
     auto endMemoryCall = [&](Call&) {
         if (std::exchange(inMemoryCall, false)) memory::endCall(*world);
@@ -241,6 +237,10 @@ int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
     return runCall(
         *world, kind, serviceFlags(*world),
         [&](Call& call) {
+            if (world->apiFlags & VYR_API_CONSTRAINT_PATHS) {
+                world->errMsg[0] = '\0';
+                world->pduNumber = pdu;
+            }
             memory::beginCall(*world);
             inMemoryCall = true;
             constrain(*world, pdu, value, world->controlTable, Functions::all);

@@ -1,6 +1,10 @@
 // Whole documents of every kind of value, before an XML parser that knows nothing of ASN.1, and converted from and to DER.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <functional>
+#include <utility>
+
 #include "core/table/kind.hpp"
 #include "tests/support/all_kinds.hpp"
 #include "tests/support/rules.hpp"
@@ -109,6 +113,34 @@ TEST_F(XerDocuments, goFromDerToXmlAndBack)
             const std::string xml = converted(vyrBinary2XML, sample.pdu, original);
             EXPECT_EQ(converted(vyrXML2Binary, sample.pdu, xml), original) << xml;
         }
+    }
+}
+
+// A conversion is several calls, which have more in common than the value.
+TEST_F(XerDocuments, areConvertedInCallbacksAsElsewhere)
+{
+    static std::function<void()> action;
+    vyrSetUserMallocFreeRealloc(
+        &*world,
+        [](VyrGlobal*, std::size_t size) {
+            if (const auto now = std::exchange(action, nullptr)) now();
+            return std::malloc(size);
+        },
+        [](VyrGlobal*, void* block) { std::free(block); }, nullptr);
+    for (const Sample& sample : holdingBer) {
+        SCOPED_TRACE(sample.what);
+        const std::string original = der(sample.pdu, sample.value);
+        const std::string xml = converted(vyrBinary2XML, sample.pdu, original);
+        const std::string binary = converted(vyrXML2Binary, sample.pdu, xml);
+        std::string xmlInside, binaryInside;
+        action = [&] {
+            xmlInside = converted(vyrBinary2XML, sample.pdu, original);
+            binaryInside = converted(vyrXML2Binary, sample.pdu, xml);
+        };
+        der(sample.pdu, sample.value); // allocates its result
+        EXPECT_FALSE(action);
+        EXPECT_EQ(xmlInside, xml);
+        EXPECT_EQ(binaryInside, binary);
     }
 }
 
