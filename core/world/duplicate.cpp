@@ -116,6 +116,8 @@ int vyrDupWorld(VyrGlobal* source, VyrGlobal* destination)
 {
     if (!source || !destination || source == destination) return VYR_RC_BAD_ARGUMENT;
     const int code = duplicateWorld(*source, *destination, programSettings(*source));
-    if (code == 0) destination->block->state = 0; // a callback's source is in the middle of a call
-    return code;
+    if (code) return code;
+    VyrWorldBlock& block = *destination->block;
+    block.state = block.errorLine = block.errorColumn = 0; // a callback's source is in the middle of a call
+    return 0;
 }

@@ -374,6 +374,39 @@ TEST_P(Callbacks, mayEncodeOnADuplicate)
     EXPECT_EQ(encoding, expected);
 }
 
+// Nor what contents with rules of their own make of them, while they are checked, copied and printed.
+TEST_P(Callbacks, getTheProgramsRulesForADuplicate)
+{
+    TableBuilder t;
+    t.flags(VYR_TABLE_CONSTRAINTS).withoutPduTags();
+    const Type number = t.integer().constrained(userConstraint(constraint)).as<std::int32_t>();
+    const int others = rules().number == VYR_BER ? VYR_DER : VYR_BER;
+    t.pdu(t.containing(t.octetString(), number, others).as<Contained<std::int32_t>>());
+    World world(t, linkOf(rules(), t), vyrLinkConstraint);
+    vyrSetEncodingRules(&world, rules().number);
+    vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
+    vyrSetUserVprint(&world, stdout, print);
+    std::int32_t five = 5;
+    const Contained<std::int32_t> value{{}, &five};
+    int calls = 0;
+    action = [&](VyrGlobal* own) {
+        VyrGlobal duplicate;
+        ASSERT_EQ(vyrDupWorld(own, &duplicate), 0);
+        EXPECT_EQ(duplicate.encRules, rules().number);
+        vyrterm(&duplicate);
+        ++calls;
+    };
+    void* copy = nullptr;
+    EXPECT_EQ(vyrCheckConstraints(&world, 1, &value), 0);
+    EXPECT_EQ(std::exchange(calls, 0), 1);
+    EXPECT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
+    EXPECT_GT(std::exchange(calls, 0), 1);
+    EXPECT_EQ(vyrPrintPDU(&world, 1, &value), 0);
+    EXPECT_GT(calls, 1);
+    action = nullptr;
+    vyrFreePDU(&world, 1, copy);
+}
+
 TEST_P(Callbacks, mayThrow)
 {
     World world(types, linkOf(rules(), types), vyrLinkConstraint);
