@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "fuzz/answer.hpp"
+#include "fuzz/callbacks.hpp"
 #include "fuzz/excuses.hpp"
 #include "fuzz/proportion.hpp"
 #include "fuzz/transcript.hpp"
@@ -131,6 +132,7 @@ bool checkEncoding(const VyrControlTable& table, const Rules& rules, const Trial
         // What was compressed never becomes an object, and nobody checks or traces the contents of objects.
         if (trial.has(compressed) && !hasObjectHandles) checkCompressed(decoding, trial, usual);
         if (!isTestManagerShort) checkShortage(decoding, trial, usual);
+        if (trial.mutationSeed % 4 == 0) checkCallbacks(table, rules, trial); // takes as long as all the rest
     }
     const BlockManager::InUse manager;
     BlockManager::inputBlock = BlockManager::outputBlock = trial.blockSize;
