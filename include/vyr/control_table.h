@@ -290,8 +290,8 @@ typedef struct VyrControlTable
  * begins with an ASCII letter has none. name_of returns the name without the prefix ("<anonymous>" for NULL), vyrIsSetFlag
  * whether attribute n is set, vyrGetUserFunction the entry of vyrInitUserFunctions's table that a set attribute selects.
  *
- * In a type's name string, each attribute has the index (below 128) of an entry of that table, which initFunc installs: a
- * function, or a number or address that is cast to VyrRoutine. With \x01 for entry 1:
+ * In a type's name string, each attribute has the index (below 128) of an entry of that table, which initFunc installs, see
+ * print.h: a function, or a number or address that is cast to VyrRoutine. With \x01 for entry 1:
  *
  *     0  "\x08\x01" "Name"      a function that writes the content of XER elements, see xer_encoder.h
  *     1  "\x0C\x01\x02" "Name"  with attribute 0: that function's context
