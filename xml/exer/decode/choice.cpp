@@ -8,6 +8,7 @@
 #include "xml/exer/decode/glance.hpp"
 #include "xml/exer/decode/kept_xml.hpp"
 #include "xml/exer/decode/match.hpp"
+#include "xml/exer/decode/owner.hpp"
 #include "xml/exer/decode/parts.hpp"
 
 namespace vyr::exer::decode {
@@ -73,8 +74,10 @@ public:
         const xml::Name& name = scanner_.tag().name;
         std::size_t index = info && info->names ? lookUp(*info->names, name) : search(0, name);
         if (index >= alternatives_.size()) [[unlikely]] {
-            index = findForUnknown();
-            if (index == none) return passUnknownElement();
+            const Owner owner = ownerOf(frame_);
+            if (owner.what == Owner::refused) return frame_.refuse(Row::xmlComponentUnknown, name);
+            if (owner.what == Owner::extension) return passUnknownElement();
+            index = owner.index;
         }
 
         const bool isAmbiguous = info && info->flags & VYR_EXER_AMBIGUOUS;
@@ -193,7 +196,7 @@ private:
 
     [[nodiscard]] bool readEmpty(std::size_t index)
     {
-        if (index >= alternatives_.size()) return takesSkipped() || frame_.refuse(Row::xmlStartTagExpected);
+        if (index >= alternatives_.size()) return frame_.refuse(Row::xmlStartTagExpected);
         if (!ValueFrame{decoder_, enter(index), placeOf(index), frame_.tag}.fits(frame_.isCandidate)) return false;
         complete(index);
         return true;
@@ -269,14 +272,6 @@ private:
 
     // ---- Alternatives of newer versions: kept in the last alternative, or dropped with a selector of 0 ----
 
-    // One that was skipped. The pending element belongs to what comes behind this value.
-    [[gnu::noinline]] bool takesSkipped() const
-    {
-        if (type_.hasElement || !type_.plan->isExtensible || !decoder_.hasSkippedIn(frame_.tag)) return false;
-        --decoder_.skipped.count;
-        return true;
-    }
-
     bool keepsUnknown() const { return type_.holder && !decoder_.has(VYR_SKIP_UNKNOWN_XML); }
 
     // The holder is a SEQUENCE whose second component takes the text.
@@ -292,36 +287,9 @@ private:
         complete(index);
     }
 
-    // The UNTAGGED alternative that may begin with what only newer versions know. In an attempt, another candidate may know it.
-    [[gnu::noinline]] std::size_t findForUnknown() const
-    {
-        if (type_.plan->isExtensible || decoder_.has(VYR_SKIP_UNKNOWN_XML) || decoder_.isInAttempt()) return none;
-        std::size_t found = none;
-        for (std::size_t index = 0; index < alternatives_.size(); ++index) {
-            const Component& alternative = alternatives_[index];
-            const Unknown answer =
-                alternative.isElement && !alternative.isNamed ? unknownIn(*alternative.type) : Unknown::refused;
-            if (answer == Unknown::expected) return found == none || !isAdditionIn(*alternatives_[found].type) ? index : found;
-            if (answer != Unknown::refused && found == none) found = index;
-        }
-        return found;
-    }
-
-    // Whether components of the UNTAGGED alternative follow the pending element.
-    bool isAdditionIn(const Type& type) const
-    {
-        const auto isKnown = [&](const xml::Name& name) { return search(0, name) != none || isKnownAround(frame_, name); };
-        return looksBehindUnknown(
-            frame_, [&](const xml::Name& name) { return !isKnown(name); },
-            [&](const xml::Name& name) { return contentBeginsWith(decoder_, type, name); });
-    }
-
     [[nodiscard, gnu::noinline]] bool passUnknownElement()
     {
-        if (takesSkipped()) return true;
         xml::Tag& tag = scanner_.tag();
-        if (!type_.plan->isExtensible && !decoder_.has(VYR_SKIP_UNKNOWN_XML))
-            return frame_.refuse(Row::xmlComponentUnknown, tag.name);
         if (keepsUnknown()) {
             keep(tag);
             decoder_.close(tag);

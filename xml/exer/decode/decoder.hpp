@@ -88,22 +88,15 @@ namespace vyr::exer::decode {
 
 using ValueFrame = VyrExerDecFrame;
 
-// Elements in a row that only newer versions know, by their offsets in the document. See looksBehindUnknown.
+// Elements in a row that the schema doesn't know, by their offsets in the document, and the known one behind them. See ownerOf.
 struct UnknownRun
 {
-    const TypePlan* asker = nullptr;
-    std::uint64_t place = 0; // of the asker, in the values around it
-    std::uint64_t begin = 0, end = 0;
-    bool answer = false;
-};
+    explicit UnknownRun(VyrGlobal& world) : text{world} {}
 
-// Unknown elements that were skipped right before the pending item, with VYR_SKIP_UNKNOWN_XML. One may have been a new
-// alternative: it was if the UNTAGGED CHOICE that had to come there has no element.
-struct SkippedElements
-{
-    const xml::Tag* parent = nullptr;
-    std::uint64_t elementsRead = 0; // up to the pending item
-    std::size_t count = 0;
+    const Type* parent = nullptr;
+    std::uint64_t begin = 0, end = 0;
+    std::optional<xml::Name> next;
+    Scratch text; // of its name
 };
 
 class Decoder
@@ -152,18 +145,8 @@ public:
     void passEmptyElement();
     void skipElement();
 
-    // The candidates of an attempt are told apart by the elements that they know, so none takes unknown ones.
+    // The candidates are told apart by the elements that they know.
     bool isInAttempt() const { return BlockLog::active(world) || repeatsAttempt; }
-
-    // parent: NULL in the items of a list. Those of different lists can't be told apart by it, so nothing is noted there.
-    void noteSkipped(const xml::Tag* parent, std::size_t count)
-    {
-        if (has(VYR_SKIP_UNKNOWN_XML) && parent && !isInAttempt()) skipped = {parent, elementsRead, count};
-    }
-    bool hasSkippedIn(const xml::Tag* parent) const
-    {
-        return skipped.count != 0 && skipped.parent == parent && skipped.elementsRead == elementsRead && !isInAttempt();
-    }
 
     // After a PDU inside another value, which strict decoding wants to end there.
     void requireNoRest()
@@ -200,8 +183,7 @@ public:
     std::uint64_t openTypesRead = 0;
     std::uint32_t openAttempts = 0;
     bool repeatsAttempt = false; // in the caller's area, after a dry run that succeeded
-    UnknownRun lastUnknownRun;
-    SkippedElements skipped;
+    std::optional<UnknownRun> unknownRun;
     std::optional<BlockLog> blockLog; // from the first attempt on
     std::optional<FailedAttempts> failedAttempts;
 };

@@ -9,6 +9,7 @@
 #include "coder/decode/placed_list.hpp"
 #include "core/call/frame.hpp"
 #include "xml/exer/decode/match.hpp"
+#include "xml/exer/decode/owner.hpp"
 #include "xml/exer/decode/parts.hpp"
 #include "xml/exer/decode/text.hpp"
 
@@ -93,13 +94,15 @@ private:
                                .around = frame_.around};
         while (isAtStartTag() && list_.count() != most) {
             const xml::Name& name = scanner_.tag().name;
-            if (isSkipped(name)) {
-                decoder_.skipElement();
-                decoder_.skipText();
-                continue;
+            if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name)) [[unlikely]] {
+                const Owner owner = ownerOf(items);
+                if (owner.what == Owner::extension) {
+                    decoder_.skipElement();
+                    decoder_.skipText();
+                    continue;
+                }
+                if (owner.what != Owner::component) return !type_.hasElement || frame_.refuse(Row::xmlComponentUnknown, name);
             }
-            if (isNamed ? !name.is(item_.namespaceName, itemName) : !mayBegin(name))
-                return !type_.hasElement || frame_.refuse(Row::xmlComponentUnknown, name);
             const std::uint64_t before = decoder_.elementsRead;
             if (isBare) {
                 ValueFrame item{.decoder = decoder_, .type = item_, .place = next(), .flags = isItem, .around = &items};
@@ -117,23 +120,13 @@ private:
         return true;
     }
 
-    // In a list with its own element, any child is passed to the item, which may accept it as an extension.
+    // In a list with its own element, the item is asked whether it takes an unknown one.
     bool mayBegin(const xml::Name& name) const
     {
         if (item_.info.is(VYR_EXER_ANY_ELEMENT)) return isAllowed(item_, name);
-        if (type_.hasElement) return true;
+        if (type_.hasElement && !decoder_.has(VYR_SKIP_UNKNOWN_XML)) return true;
         const VyrExerListInfo* const info = type_.info.listInfo();
         return info && info->names ? lookUp(*info->names, name) != none : contentBeginsWith(decoder_, type_, name);
-    }
-
-    // With VYR_SKIP_UNKNOWN_XML, an unknown element neither ends an UNTAGGED list nor begins an UNTAGGED item, unless it can be
-    // the alternative or identifier of a newer version.
-    bool isSkipped(const xml::Name& name) const
-    {
-        if (!decoder_.has(VYR_SKIP_UNKNOWN_XML)) return false;
-        if (contentBeginsWith(decoder_, type_, name) || hasElementNamed(decoder_, type_, name)) return false;
-        if (!type_.hasElement) return !isKnownAround(frame_, name);
-        return item_.info.is(VYR_EXER_UNTAGGED) && (!item_.plan->isExtensible || item_.plan->family == Family::structure);
     }
 
     // Items that are encoded as nothing can't be counted in the document: the size constraint says how many there are.

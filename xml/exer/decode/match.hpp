@@ -20,34 +20,9 @@ inline bool beginsWith(const Decoder& decoder, const Component& component, const
 // Whether the element may be the first one in the content of a value.
 bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name& name);
 
-// Whether any component of a value, or of the UNTAGGED ones in it, has this name. Wildcards have none.
-bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name);
-
-// Whether the element can come next in, or has the name of a component of, a value around an UNTAGGED one.
-bool isKnownAround(const ValueFrame& frame, const xml::Name& name);
-
-// What becomes of an element that only newer versions know: the UNTAGGED component that must come next begins with it, if it
-// can. Otherwise it is an extension, if any of the values that share the enclosing element may have one here. Otherwise it
-// begins an OPTIONAL component.
-enum class Unknown : std::uint8_t
-{
-    refused,
-    dropped, // an extension
-    kept,    // as an extension
-    expected // as an alternative or an identifier, which must come next
-};
-
-// When a value begins with it.
-Unknown unknownIn(const Type& type);
-
-// When an UNTAGGED value ends before it.
-Unknown unknownAround(const ValueFrame& frame);
-
-// The SEQUENCE around an UNTAGGED value that expects it next, if any.
-const ValueFrame* expectingAround(const ValueFrame& frame);
-
-// Whether the element can come next, when an UNTAGGED value ends, in the values around it up to the last.
-bool mayFollow(const ValueFrame& frame, const ValueFrame& last, const xml::Name& name);
+// Whether any component of a value, or of the UNTAGGED ones in it, has this name. Wildcards have none. except: a component that
+// is left out.
+bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name, std::size_t except = none);
 
 // What the elements of a list's items are called. The application may have a name of its own for a type.
 std::string_view itemNameOf(const Decoder& decoder, const Type& list);

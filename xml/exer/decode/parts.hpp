@@ -40,39 +40,6 @@ inline void passPart(const ValueFrame& whole, const Type& type)
     if (whole.embedded && (type.hasElement || !type.isConstructed)) whole.embedded->addText();
 }
 
-// Tells the components of the values around an UNTAGGED one apart, behind which other elements may follow.
-inline std::uint64_t placeIn(const ValueFrame* around)
-{
-    std::uint64_t place = 0;
-    for (; around; around = around->around) place = place * 65537 + around->part + 1;
-    return place;
-}
-
-// Skips the pending element and those behind it that are unknown, and answers the question of a value about what follows. Then
-// the scanner stands where it stood. The other elements of the run get the same answer, or a long one would take quadratic
-// time.
-template <class IsUnknown, class Question>
-bool looksBehindUnknown(const ValueFrame& asker, IsUnknown isUnknown, Question question)
-{
-    Decoder& decoder = asker.decoder;
-    UnknownRun& last = decoder.lastUnknownRun;
-    const std::optional<std::uint64_t> begin = decoder.scanner.documentOffset();
-    const std::uint64_t place = placeIn(asker.around);
-    const bool isSameAsker = last.asker == asker.type.plan && last.place == place;
-    if (begin && isSameAsker && *begin >= last.begin && *begin < last.end) return last.answer;
-
-    xml::Bookmark here{decoder.scanner};
-    const Restore elementsRead{decoder.elementsRead};
-    do {
-        decoder.skipElement();
-        decoder.skipText();
-    } while (decoder.scanner.isStartTag() && isUnknown(decoder.scanner.tag().name));
-    const bool answer = decoder.scanner.isStartTag() && question(decoder.scanner.tag().name);
-    last = {asker.type.plan, place, begin.value_or(0), begin ? decoder.scanner.documentOffset().value_or(0) : 0, answer};
-    here.rewind();
-    return answer;
-}
-
 // Hides the scanner's pending item, for an UNTAGGED value that has no elements in the document.
 class EmptyContent
 {

@@ -2,6 +2,7 @@
 
 #include "core/call/call.hpp"
 #include "core/table/coder_plan.hpp"
+#include "xml/exer/decode/owner.hpp"
 #include "xml/exer/name_tables.hpp"
 #include "xml/text/type_names.hpp"
 
@@ -23,6 +24,8 @@ public:
     {
         for (const TypePlan& plan : maker_.plan.types) types_[plan.index] = describe(plan, infoAt(plan.index));
         for (const ComponentPlan& plan : maker_.plan.components) components_[maker_.plan.indexOf(plan)] = describe(plan);
+        while (findUnknown()) {
+        } // UNTAGGED types may contain each other
 
         const std::span<Type> roots = maker_.array<Type>(maker_.table.pduCount + std::size_t{1});
         for (std::size_t pdu = 1; pdu < roots.size(); ++pdu) {
@@ -110,8 +113,21 @@ private:
             .name = info.has(VYR_EXER_OWN_NAME) && info->name ? info->name : plan.name,
             .isElement = !info.is(VYR_EXER_ATTRIBUTE, VYR_EXER_ANY_ATTRIBUTES) && !plan.isRemoved && !plan.holdsUnknown,
             .isNamed = !info.is(VYR_EXER_UNTAGGED, VYR_EXER_ANY_ELEMENT),
+            .isMandatory = !plan.isOptional && !mayBeNothing,
             .isRequired = !plan.isOptional && !plan.isAddition && !mayBeNothing,
         };
+    }
+
+    // Whether any type has changed. The values only grow.
+    bool findUnknown() const
+    {
+        bool hasChanged = false;
+        for (Type& type : types_) {
+            const Unknown unknown = unknownIn(type);
+            hasChanged |= unknown != type.unknown;
+            type.unknown = unknown;
+        }
+        return hasChanged;
     }
 
     PlanMaker& maker_;

@@ -18,6 +18,16 @@ using Routine = void (*)(VyrExerDecFrame*);
 
 struct Component;
 
+// What an element that the schema doesn't know may be where a value without an element of its own begins. Where there are
+// several possibilities, the last one counts.
+enum class Unknown : std::uint8_t
+{
+    refused,
+    optional,   // part of a component that may be absent
+    extension,  // of the value, or of one in it
+    alternative // of a CHOICE, or identifier of an ENUMERATED, that must come
+};
+
 struct Type
 {
     const VyrTypeEntry& entry() const { return *plan->entry; }
@@ -47,6 +57,7 @@ struct Type
     bool readsStartTag; // its routine wants the scanner still at the start tag, where the element's own namespaces are in force
     bool isConstructed; // SET, SEQUENCE, CHOICE or a list
     bool hasDefaultForEmpty;
+    Unknown unknown;
 };
 
 struct Component
@@ -56,6 +67,7 @@ struct Component
     std::string_view name; // of its element or attribute
     bool isElement;        // no attribute, not removed, and not the holder
     bool isNamed;          // the name alone tells its element: it is neither UNTAGGED nor ANY-ELEMENT
+    bool isMandatory;      // each value of this version has an element of it
     bool isRequired;       // in a SEQUENCE, no element of a later component can come before its own
 };
 

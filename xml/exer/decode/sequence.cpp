@@ -14,38 +14,28 @@ public:
         if (info && info->positions && !(info->positions[0].flags & VYR_EXER_INSERTION_ONLY)) positions_ = info->positions;
     }
 
-    [[nodiscard]] bool read()
-    {
-        if (!begin()) return false;
-        if (!hasChildren_)
-            next_ = components_.size();
-        else if (!readChildren())
-            return false;
-        if (ownsContent()) {
-            if (!frame_.has(isGuessed) && !readToEndTag()) return false;
-        } else if (!type_.hasElement && insertionPoint_ == components_.size()) {
-            passLastExtensions();
-        }
-        return finish();
-    }
+    [[nodiscard]] bool read() { return begin() && (!hasChildren_ || readChildren()) && finish(); }
 
 private:
     [[nodiscard]] bool readChildren()
     {
         for (;;) {
             while (next_ < components_.size() && isSeen(next_)) ++next_;
-            if (next_ == components_.size()) return true;
+            if (next_ == components_.size() && !mayHaveMore()) return true;
             if (!passSpace()) return false;
             if (!scanner_.isStartTag()) return true;
             const xml::Name& name = scanner_.tag().name;
-            const Component& expected = components_[next_];
-            const bool isExpected =
-                expected.isNamed && expected.isElement && name.is(expected.type->namespaceName, expected.name);
+            const bool isExpected = next_ != components_.size() && isNamed(components_[next_], name);
             std::size_t index = isExpected ? next_ : find(name);
             if (index == none) [[unlikely]] {
-                const Unmatched answer = passUnmatched();
-                if (answer == Unmatched::passed) continue;
-                return answer == Unmatched::endsValue;
+                const Owner owner = ownerOfChild(next_);
+                if (owner.what == Owner::extension) {
+                    passUnknown();
+                    if (!skipsUnknown()) next_ = insertionPoint_;
+                    continue;
+                }
+                if (owner.what != Owner::component) return endAtChild(owner);
+                index = owner.index;
             }
             if (!isExpected && isSeen(index)) return refuse(Row::fieldRepeated, index);
             const bool isAmbiguous = positions_ && positions_[next_].flags & VYR_EXER_AMBIGUOUS;
@@ -55,8 +45,20 @@ private:
         }
     }
 
+    // Behind the last component.
+    bool mayHaveMore() const
+    {
+        return type_.hasElement || (type_.plan->isExtensible && insertionPoint_ == components_.size() && !skipsUnknown());
+    }
+
+    static bool isNamed(const Component& component, const xml::Name& name)
+    {
+        return component.isNamed && component.isElement && name.is(component.type->namespaceName, component.name);
+    }
+
     [[gnu::noinline]] std::size_t find(const xml::Name& name)
     {
+        if (next_ == components_.size()) return none;
         if (!positions_ || !positions_[next_].names) return search(next_, name);
         const std::size_t index = lookUp(*positions_[next_].names, name);
         return index >= components_.size() || components_[index].plan->holdsUnknown ? none : index;
@@ -83,52 +85,6 @@ private:
             index = other;
         }
         return readComponent(index);
-    }
-
-    // Handles an element that matches no component.
-    [[gnu::noinline]] Unmatched passUnmatched()
-    {
-        if (const std::size_t index = findForUnknown(next_, insertionPoint_); index != none) {
-            next_ = index + 1;
-            return readComponent(index) ? Unmatched::passed : Unmatched::refused;
-        }
-        if (!type_.plan->isExtensible && !skipsUnknown()) return Unmatched::endsValue;
-        if (const std::size_t index = findForSkipped(next_); index != none && isKnown()) {
-            next_ = index + 1;
-            return readComponent(index) ? Unmatched::passed : Unmatched::refused;
-        }
-        if (isAtOthersElement() || isAtNextComponent(next_)) return Unmatched::endsValue;
-        if (!requireUnknown()) return Unmatched::refused;
-        if (skipsUnknown()) {
-            skipChild();
-            return Unmatched::passed;
-        }
-
-        if (next_ > insertionPoint_) { // only a value around this one can have an extension here
-            if (!isInAttempt() && unknownAround(frame_) != Unknown::refused) return Unmatched::endsValue;
-            if (!refuseChild()) return Unmatched::refused;
-        }
-        for (; next_ < insertionPoint_; ++next_) {
-            if (!isMissing(next_) || !type_.takesElements(next_)) continue;
-            const bool mayBeEmpty = components_[next_].type->info.has(VYR_EXER_MAY_BE_EMPTY);
-            if (!(mayBeEmpty ? readFromEmptyContent(next_) : refuseChild())) return Unmatched::refused;
-        }
-        passUnknown();
-        if (type_.holder) next_ = type_.holder->plan->number - 1;
-        return Unmatched::passed;
-    }
-
-    [[nodiscard]] bool readToEndTag()
-    {
-        if (!passSpace()) return false;
-        if (scanner_.isStartTag()) {
-            if (!skipsUnknown()) {
-                if (!type_.plan->isExtensible || next_ != insertionPoint_) return refuseChild();
-                hasUnknown_ = true;
-            }
-            if (!skipChildren()) return false;
-        }
-        return !scanner_.isNothing() || frame_.refuse(Row::xmlTagExpected);
     }
 
     const VyrExerPosition* positions_ = nullptr;

@@ -10,35 +10,27 @@ class SetReader : Structure
 public:
     explicit SetReader(ValueFrame& frame) : Structure{frame}, info_{type_.info.setInfo()} {}
 
-    [[nodiscard]] bool read()
-    {
-        if (!begin() || (hasChildren_ && !readChildren())) return false;
-        if (!type_.hasElement) passLastExtensions();
-        if (ownsContent() && skipsUnknown()) {
-            if (!passSpace()) return false;
-            if (scanner_.isNothing()) return frame_.refuse(Row::xmlTagExpected);
-            if (!skipChildren()) return false;
-        }
-        if (skipped_ != 0) decoder_.noteSkipped(frame_.tag, skipped_); // wherever they stood
-        return finish();
-    }
+    [[nodiscard]] bool read() { return begin() && (!hasChildren_ || readChildren()) && finish(); }
 
 private:
-    // Once all components are there, an element that follows is not this value's, unless it can be an extension.
     [[nodiscard]] bool readChildren()
     {
-        std::size_t remaining = type_.plan->isExtensible && ownsContent();
+        std::size_t remaining = 0;
         for (std::size_t index = 0; index < components_.size(); ++index) remaining += !isSeen(index);
 
-        while (remaining != 0) {
+        const bool mayHaveMore = skipsUnknown() ? type_.hasElement : type_.plan->isExtensible;
+        while (remaining != 0 || mayHaveMore) {
             if (!passSpace()) return false;
             if (!scanner_.isStartTag()) return true;
             std::size_t index = find(scanner_.tag().name);
-            if (index == none && !type_.plan->isExtensible) index = findForUnknown(0, components_.size());
             if (index == none) [[unlikely]] {
-                const Unmatched answer = passUnmatched();
-                if (answer == Unmatched::passed) continue;
-                return answer == Unmatched::endsValue;
+                const Owner owner = ownerOfChild();
+                if (owner.what == Owner::extension) {
+                    passUnknown();
+                    continue;
+                }
+                if (owner.what != Owner::component) return endAtChild(owner);
+                index = owner.index;
             }
             if (isSeen(index)) [[unlikely]]
                 return !type_.hasElement || refuse(Row::fieldRepeated, index);
@@ -87,25 +79,6 @@ private:
             index = other;
         }
         return readComponent(index);
-    }
-
-    // Handles an element that matches no component.
-    [[gnu::noinline]] Unmatched passUnmatched()
-    {
-        if (type_.plan->isExtensible || skipsUnknown()) {
-            if (isAtOthersElement() || isAtNextComponent(0)) return Unmatched::endsValue;
-            if (!requireUnknown()) return Unmatched::refused;
-        }
-        if (type_.plan->isExtensible) {
-            passUnknown();
-            return Unmatched::passed;
-        }
-        if (!skipsUnknown()) {
-            if (!type_.hasElement || frame_.has(isGuessed)) return Unmatched::endsValue;
-            if (!refuseChild()) return Unmatched::refused;
-        }
-        skipChild();
-        return Unmatched::passed;
     }
 
     const VyrExerSetInfo* const info_;

@@ -120,11 +120,14 @@ void Structure::keepUnknown(std::string_view text)
     kept_->add(decoder_.builder.copyOf(asOctets(text)), static_cast<std::uint32_t>(text.size()));
 }
 
+// Without a holder it is dropped with the text after it, so that embedded texts and elements still alternate.
 void Structure::passUnknown()
 {
-    if (skipsUnknown()) return skipChild();
-    hasUnknown_ = true;
-    if (!type_.holder) return skipChild();
+    skipsUnknown() ? ++skipped_ : hasUnknown_ = true;
+    if (skipsUnknown() || !type_.holder) {
+        decoder_.skipElement();
+        return decoder_.skipText();
+    }
 
     const ComponentPlan& holder = *type_.holder->plan;
     part_.enter(holder);
@@ -135,86 +138,6 @@ void Structure::passUnknown()
     scanner_.next();
     if (frame_.embedded) frame_.embedded->addText();
 }
-
-// Also skips the text after it, so that embedded texts and elements still alternate.
-void Structure::skipChild()
-{
-    if (type_.isInOrder() && !decoder_.hasSkippedIn(frame_.tag)) skipped_ = 0;
-    decoder_.skipElement();
-    decoder_.skipText();
-    decoder_.noteSkipped(frame_.tag, ++skipped_);
-}
-
-bool Structure::skipChildren()
-{
-    for (; scanner_.isStartTag(); skipChild())
-        if (!requireUnknown()) return false;
-    return true;
-}
-
-std::size_t Structure::findForUnknown(std::size_t first, std::size_t end) const
-{
-    if (skipsUnknown()) return none;
-    std::size_t found = none;
-    bool isOptional = true, mayBeExtension = type_.plan->isExtensible, mayEnd = true;
-    for (std::size_t index = first; index < end && isOptional; ++index) {
-        if (!isOpen(index)) continue;
-        const Component& component = components_[index];
-        const bool mustCome = isMissing(index) && !component.type->info.has(VYR_EXER_MAY_BE_EMPTY);
-        const bool takesIt = !component.isNamed && unknownIn(*component.type) != Unknown::refused;
-        if (takesIt && (mustCome || found == none)) {
-            found = index;
-            isOptional = !mustCome;
-        } else if (mustCome) {
-            mayBeExtension = mayEnd = false;
-            if (type_.isInOrder()) break;
-        }
-    }
-    if (found == none || isAtOthersElement() || isKnown()) return none;
-    if (isOptional && (mayBeExtension || (mayEnd && unknownAround(frame_) != Unknown::refused))) return none;
-    const bool isIdentifier = components_[found].type->plan->family == Family::enumerated;
-    return (isIdentifier && !isOptional) || !isInAttempt() ? found : none;
-}
-
-std::size_t Structure::findForSkipped(std::size_t first) const
-{
-    if (!decoder_.hasSkippedIn(frame_.tag)) return none;
-    while (first < components_.size() && !(isOpen(first) && isMissing(first))) ++first;
-    if (first == components_.size() || components_[first].isNamed) return none;
-    const Type& type = *components_[first].type;
-    return type.plan->family != Family::enumerated && unknownIn(type) == Unknown::expected ? first : none;
-}
-
-bool Structure::isAtNextComponent(std::size_t first)
-{
-    if (type_.hasElement || skipsUnknown() || isInAttempt()) return false;
-    const ValueFrame* const expecting = expectingAround(frame_);
-    if (!expecting) return false;
-    for (std::size_t index = 0; index < components_.size(); ++index)
-        if (isMissing(index) && !components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) return false;
-
-    const auto isUnknown = [&](const xml::Name& name) { return !isKnown() && !isKnownAround(frame_, name); };
-    const auto mayComeBehindAddition = [&](const xml::Name& name) {
-        return beginsOpenComponent(first) || mayFollow(frame_, *expecting, name);
-    };
-    return !looksBehindUnknown(frame_, isUnknown, mayComeBehindAddition);
-}
-
-bool Structure::beginsOpenComponent(std::size_t first) const
-{
-    for (std::size_t index = first; index < components_.size(); ++index)
-        if (isOpen(index) && beginsWith(decoder_, components_[index], scanner_.tag().name)) return true;
-    return false;
-}
-
-void Structure::passLastExtensions()
-{
-    if (!type_.plan->isExtensible || skipsUnknown() || isInAttempt()) return;
-    scanner_.skipSpace();
-    while (scanner_.isStartTag() && unknownAround(frame_) < Unknown::kept && !isAtOthersElement() && !isKnown()) passUnknown();
-}
-
-bool Structure::requireUnknown() { return frame_.has(isGuessed) || !isKnown() || refuseChild(); }
 
 bool Structure::refuseChild()
 {
@@ -245,18 +168,6 @@ bool Structure::isMissing(std::size_t index) const
     return !isSeen(index) && !component.isOptional && !component.isRemoved && !component.holdsUnknown;
 }
 
-// Nothing but mandatory additions is missing, so the sender has no unknown ones either.
-bool Structure::isOfOlderVersion() const
-{
-    bool lacksAddition = false;
-    for (std::size_t index = 0; index < components_.size(); ++index) {
-        if (!isMissing(index) || components_[index].type->info.has(VYR_EXER_MAY_BE_EMPTY)) continue;
-        if (!components_[index].plan->isAddition) return false;
-        lacksAddition = true;
-    }
-    return lacksAddition;
-}
-
 bool Structure::readFromEmptyContent(std::size_t index)
 {
     const Component& component = enter(index);
@@ -269,7 +180,15 @@ bool Structure::readFromEmptyContent(std::size_t index)
 
 bool Structure::require(std::size_t index, Row row)
 {
-    return components_[index].type->hasElement ? refuse(row, index) : readFromEmptyContent(index);
+    const Type& type = *components_[index].type;
+    if (type.hasElement) return refuse(row, index);
+    if (skipped_ == 0 || type_.isInOrder() || type.unknown != Unknown::alternative) return readFromEmptyContent(index);
+
+    // One of the elements that were skipped was its new alternative.
+    --skipped_;
+    const xml::PushedText element{scanner_, {"<unknown/>", scanner_.position()}, xml::Syntax::content};
+    scanner_.next();
+    return readComponent(index);
 }
 
 // A sender that knows an extension addition knows those before it, and the others of its group.

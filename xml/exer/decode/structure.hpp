@@ -17,6 +17,7 @@
 #include "coder/decode/nesting.hpp"
 #include "core/call/frame.hpp"
 #include "xml/exer/decode/match.hpp"
+#include "xml/exer/decode/owner.hpp"
 #include "xml/exer/decode/parts.hpp"
 
 namespace vyr::exer::decode {
@@ -51,40 +52,17 @@ protected:
     // The same in an attempt. False: it does not fit, and the next candidate may be tried.
     bool tryComponent(std::size_t index);
 
-    // Whether the pending element, which is none that can come here, belongs to a value around this UNTAGGED one.
-    bool isAtOthersElement() const
-    {
-        if (type_.hasElement) return false;
-        return isKnownAround(frame_, scanner_.tag().name) || (isOfOlderVersion() && unknownAround(frame_) != Unknown::refused);
-    }
-
-    // For an element that matches no component: the UNTAGGED one that may begin with what only newer versions know. One that
-    // need not come gets only what can be no extension of this value or those around it. From the end on, all are extensions of
-    // this value, and everywhere with VYR_SKIP_UNKNOWN_XML.
-    std::size_t findForUnknown(std::size_t first, std::size_t end) const;
-
-    // The UNTAGGED component that had to come where an unknown element was just skipped, and may be a new alternative.
-    std::size_t findForSkipped(std::size_t first) const;
-
-    // Whether the pending element, which only newer versions know, begins what must come behind this UNTAGGED value. It does if
-    // nothing else that follows can. Otherwise it is an addition to this one, whose components from the first on may still
-    // come.
-    bool isAtNextComponent(std::size_t first);
-
-    // Behind the last component of an UNTAGGED value: passes its extensions, and those that the values around it would drop.
-    void passLastExtensions();
-
-    // An element of a component that comes too late, or again, is no unknown extension.
-    bool isKnown() const { return hasElementNamed(decoder_, type_, scanner_.tag().name); }
-    [[nodiscard]] bool requireUnknown();
+    // next: the first component that may come, in a SEQUENCE.
+    Owner ownerOfChild(std::size_t next = 0) const { return ownerOf(frame_, next, seen_); }
 
     // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
-    void skipChild();
-    [[nodiscard]] bool skipChildren();
 
-    // What became of an element that matches no component: it may end this value, and belong to one around it.
-    enum class [[nodiscard]] Unmatched{passed, endsValue, refused};
+    // The pending element belongs neither to a component nor to the extensions.
+    [[nodiscard]] bool endAtChild(const Owner& owner)
+    {
+        return owner.what == Owner::endsValue || frame_.has(isGuessed) || refuseChild();
+    }
 
     [[nodiscard]] bool readFromEmptyContent(std::size_t index);
 
@@ -95,22 +73,15 @@ protected:
     bool isSeen(std::size_t index) const { return seen_[index] != 0; }
     bool isOpen(std::size_t index) const { return !isSeen(index) && type_.takesElements(index); }
     bool isMissing(std::size_t index) const;
-    bool isOfOlderVersion() const;
 
-    bool isInAttempt() const { return decoder_.isInAttempt(); }
     bool skipsUnknown() const { return decoder_.has(VYR_SKIP_UNKNOWN_XML); }
-
-    // Whether everything up to the end tag belongs to this value.
-    bool ownsContent() const { return type_.hasElement && frame_.tag && !frame_.tag->isEmpty && !isNil_; }
 
     ValueFrame& frame_;
     Decoder& decoder_;
     xml::Scanner& scanner_;
     const Type& type_;
     const std::span<const Component> components_;
-    bool hasChildren_ = false;  // child elements are for the derived reader to match
-    bool hasUnknown_ = false;   // the sender knows a newer version
-    std::uint32_t skipped_ = 0; // unknown elements; of a type in order, only those in a row
+    bool hasChildren_ = false; // child elements are for the derived reader to match
 
 private:
     const Component& enter(std::size_t index)
@@ -143,7 +114,6 @@ private:
     [[nodiscard]] bool readContent(std::size_t index);
     [[nodiscard]] bool requireComponents();
     [[nodiscard]] bool require(std::size_t index, Row row);
-    bool beginsOpenComponent(std::size_t first) const;
 
     // attributes.cpp
     [[nodiscard]] bool readAttributes(xml::Tag& tag);
@@ -162,6 +132,8 @@ private:
     Scratch manySeen_;
     std::uint8_t* const seen_; // one octet for each component
     bool isNil_ = false;
+    bool hasUnknown_ = false;   // the sender knows a newer version
+    std::uint32_t skipped_ = 0; // elements, with VYR_SKIP_UNKNOWN_XML
 
     std::optional<CollectedList> embedded_;
     std::optional<CollectedList> orderList_;

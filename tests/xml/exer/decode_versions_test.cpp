@@ -1,0 +1,142 @@
+// What an older version of a schema makes of the elements that a newer one has added, where UNTAGGED values share an element.
+#include <gtest/gtest.h>
+
+#include "tests/xml/exer/decode_cases.hpp"
+
+namespace vyr::test {
+namespace {
+
+using namespace documents;
+using Open = Either<int, int>;
+using Opens = Counted<Open>;
+
+class ExerVersions : public testing::Test
+{
+protected:
+    // [UNTAGGED] CHOICE {first INTEGER, second INTEGER, ...}
+    Type growing(const char* first, const char* second)
+    {
+        return t.choice<Open>(first, {t.field(first, number, &Open::x), t.field(second, number, &Open::y), t.more()})
+            .untagged();
+    }
+
+    DecodeCases c;
+    TableBuilder& t = c.types;
+    const Type number = (t.automaticTags(), t.integer());
+    const Type open = growing("x", "y");
+    const Open one = firstOf<int, int>(1), unknown{};
+};
+
+// XML's repeated choice.
+TEST_F(ExerVersions, AnItemOfAnUntaggedListMayBeANewAlternative)
+{
+    using Items = Pair<Opens, int*>;
+    const Type list = t.sequenceOf(open).untagged();
+    const auto items = [&](std::initializer_list<Field> fields) { return t.sequence<Items>("S").fields(fields); };
+    const Field a = t.field("a", list, &Items::a), b = t.field("b", number, &Items::b).optional();
+    for (const Type& whole : {items({a, b}), items({a, b, t.more()}), items({a, t.more(), t.more(), b})}) {
+        c.accept("between others", whole, Items{c.list({one, unknown, one})}, "<x>1</x><new/><x>1</x>");
+        c.accept("the first", whole, Items{c.list({unknown, one})}, "<new/><x>1</x>");
+        c.accept("the last", whole, Items{c.list({one, unknown}), c.keep(2)}, "<x>1</x><new/><b>2</b>");
+    }
+    const Type atLeastOne = pair<Opens, int>(t, t.sequenceOf(open).untagged().size(1, std::nullopt), number);
+    c.accept("the only one", atLeastOne, Pair<Opens, int>{c.list({unknown}), 2}, "<new/><b>2</b>");
+
+    const Type colours = t.sequenceOf(t.enumerated({{"red", 3}}, {{"green", 4}}).as<int>()).untagged();
+    c.accept("an identifier", pair<Counted<int>, int>(t, colours, number),
+             Pair<Counted<int>, int>{c.list({3, INT32_MAX, 4}), 2}, "<red/><blue/><green/><b>2</b>");
+    c.run();
+}
+
+// Wherever a newer version may put additions, and whichever OPTIONAL components have come.
+TEST_F(ExerVersions, AComponentThatMustComeMayBeANewAlternative)
+{
+    using Last = Pair<int, Open>;
+    const std::initializer_list<Field> fields = {t.field("a", number, &Last::a), t.field("c", open, &Last::b)};
+    const Type behindMarkers = t.sequence<Last>("M");
+    behindMarkers.fields({t.more(), t.more(), *fields.begin(), *(fields.begin() + 1)});
+    for (const Type& last : {t.sequence<Last>("S").fields(fields), behindMarkers})
+        c.accept("behind another", last, Last{2, unknown}, "<a>2</a><new/>");
+
+    using Inner = Pair<int, int*>;
+    using Outer = Pair<Inner, Open>;
+    for (const Type& inner : {t.sequence<Inner>("I"), t.set<Inner>("J")}) {
+        inner.fields({t.field("a", number, &Inner::a), t.field("b", number, &Inner::b).optional(), t.more()});
+        const Type outer = pair<Inner, Open>(t, inner.untagged(), open);
+        for (int* const b : {static_cast<int*>(nullptr), c.keep(3)}) {
+            const std::string begin = b ? "<a>2</a><b>3</b>" : "<a>2</a>";
+            c.accept("an addition before it", outer, Outer{{2, b}, one}, begin + "<new/><x>1</x>");
+            c.accept("two", outer, Outer{{2, b}, one}, begin + "<new/><newer/><x>1</x>");
+            c.accept("the alternative", outer, Outer{{2, b}, unknown}, begin + "<new/>");
+        }
+    }
+    c.run();
+}
+
+TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
+{
+    using Outer = Either<Open, int>;
+    using Owner = Pair<Outer, int*>;
+    const Type outer = either<Open, int>(t, open, number.xmlName("z")).untagged();
+    const Type owner = t.sequence<Owner>("S", {t.field("a", outer, &Owner::a), t.field("b", number, &Owner::b).optional()});
+    const Outer nested = firstOf<Open, int>(unknown);
+    c.accept("an alternative further in", owner, Owner{nested, c.keep(2)}, "<new/><b>2</b>");
+    c.accept("unless a known one follows", owner, Owner{firstOf<Open, int>(one), c.keep(2)}, "<new/><x>1</x><new/><b>2</b>");
+    c.accept("at the end", pair<int, Outer>(t, number, outer), Pair<int, Outer>{1, nested}, "<a>1</a><new/>");
+
+    using Items = Pair<Opens, int*>;
+    const Type list = t.sequenceOf(open).untagged().size(1, std::nullopt);
+    const Type items = t.sequence<Items>("I", {t.field("a", list, &Items::a), t.field("b", number, &Items::b).optional()});
+    c.accept("all items", items, Items{}, "<new/><new/>");
+    c.accept("before a known component", items, Items{{}, c.keep(2)}, "<new/><b>2</b>");
+    c.accept("some items", items, Items{c.list({one, one}), c.keep(2)}, "<new/><x>1</x><new/><x>1</x><new/><b>2</b>");
+    c.refuse<Items>("none", items, "<b>2</b>", "0157E");
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
+// To look ahead from each of them would take quadratic time, and exceed the scanner's budget.
+TEST_F(ExerVersions, ManyUnknownElementsAreNotTooComplex)
+{
+    using Two = Pair<int, int>;
+    using Inner = Either<Two, Open>;
+    using Outer = Either<Two, Inner>;
+    using Items = Pair<Counted<Outer>, int>;
+    const auto set = [&](const char* a, const char* b) {
+        return t.set<Two>(a, {t.field(a, number, &Two::a), t.field(b, number, &Two::b), t.more()}).untagged();
+    };
+    const Type inner = either<Two, Open>(t, set("c", "d"), open).untagged();
+    const Type items = t.sequenceOf(either<Two, Inner>(t, set("e", "f"), inner).untagged());
+    const int list = t.requirePdu(items.named("L").as<Counted<Outer>>());
+    const int untagged = t.requirePdu(pair<Counted<Outer>, int>(t, items.untagged(), number).named("U").as<Items>());
+    World world{t, linkOf(rulesNamed("E-XER"), t)};
+    std::string unknown;
+    for (int i = 0; i < 10'000; ++i) unknown += "<new/>";
+    for (const std::uint32_t flags : {0, VYR_SKIP_UNKNOWN_XML}) {
+        vyrSetDecodingFlags(&world, flags);
+        const std::string inList = "<L>" + unknown + "</L>", inUntagged = "<U>" + unknown + "<b>2</b></U>";
+        const auto all = world.decode<Counted<Outer>>(VYR_EXER, {inList.data(), inList.size()}, list);
+        ASSERT_TRUE(all) << world.message();
+        EXPECT_EQ(all->count, 10'000u);
+        const auto before = world.decode<Items>(VYR_EXER, {inUntagged.data(), inUntagged.size()}, untagged);
+        ASSERT_TRUE(before) << world.message();
+        EXPECT_EQ(before->a.count, flags ? 0u : 10'000u);
+        EXPECT_EQ(before->b, 2);
+    }
+}
+
+// Dropped with the element, it would be lost.
+TEST_F(ExerVersions, ATextIsNotInterruptedByUnknownElements)
+{
+    using Name = Pair<char*, char*>;
+    const Type utf8 = t.utf8String();
+    const Type name = t.sequence<Name>(
+        "N", {t.field("country", utf8.attribute(), &Name::a).optional(), t.field("name", utf8.untagged(), &Name::b)});
+    for (const Type& type : {name, name.with(VYR_TYPE_EXTENSIBLE)})
+        for (const char* const content : {"Berg<b/> and Dahl", "<b/>Berg", "Berg<b/>"})
+            c.refuse<Name>(content, type, content, "0154E");
+    c.run();
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
+} // namespace
+} // namespace vyr::test
