@@ -34,11 +34,15 @@ TEST_F(ExerVersions, AnItemOfAnUntaggedListMayBeANewAlternative)
     const Type list = t.sequenceOf(open).untagged();
     const auto items = [&](std::initializer_list<Field> fields) { return t.sequence<Items>("S").fields(fields); };
     const Field a = t.field("a", list, &Items::a), b = t.field("b", number, &Items::b).optional();
-    for (const Type& whole : {items({a, b}), items({a, b, t.more()}), items({a, t.more(), t.more(), b})}) {
+    const Type plain = items({a, b}), growing = items({a, b, t.more()});
+    for (const Type& whole : {plain, growing, items({a, t.more(), t.more(), b})}) {
         c.accept("between others", whole, Items{c.list({one, unknown, one})}, "<x>1</x><new/><x>1</x>");
         c.accept("the first", whole, Items{c.list({unknown, one})}, "<new/><x>1</x>");
-        c.accept("the last", whole, Items{c.list({one, unknown}), c.keep(2)}, "<x>1</x><new/><b>2</b>");
     }
+    for (const Type& whole : {plain, growing})
+        c.accept("the last", whole, Items{c.list({one, unknown}), c.keep(2)}, "<x>1</x><new/><b>2</b>");
+    c.accept("alone", plain, Items{c.list({unknown})}, "<new/>");
+    c.accept("what may be an addition is one", growing, Items{c.list({one})}, "<x>1</x><new/>");
     const Type atLeastOne = pair<Opens, int>(t, t.sequenceOf(open).untagged().size(1, std::nullopt), number);
     c.accept("the only one", atLeastOne, Pair<Opens, int>{c.list({unknown}), 2}, "<new/><b>2</b>");
 
@@ -116,7 +120,7 @@ TEST_F(ExerVersions, ManyUnknownElementsAreNotTooComplex)
         const std::string inList = "<L>" + unknown + "</L>", inUntagged = "<U>" + unknown + "<b>2</b></U>";
         const auto all = world.decode<Counted<Outer>>(VYR_EXER, {inList.data(), inList.size()}, list);
         ASSERT_TRUE(all) << world.message();
-        EXPECT_EQ(all->count, 10'000u);
+        EXPECT_EQ(all->count, flags ? 0u : 10'000u);
         const auto before = world.decode<Items>(VYR_EXER, {inUntagged.data(), inUntagged.size()}, untagged);
         ASSERT_TRUE(before) << world.message();
         EXPECT_EQ(before->a.count, flags ? 0u : 10'000u);

@@ -10,9 +10,9 @@ namespace {
 Unknown unknownIn(const Component& component)
 {
     if (!component.isElement || component.isNamed) return Unknown::refused;
-    const bool mayBeAbsent =
-        component.type->unknown == Unknown::alternative ? !component.isMandatory : component.plan->isOptional;
-    return mayBeAbsent ? std::min(component.type->unknown, Unknown::optional) : component.type->unknown;
+    const Unknown unknown = component.type->unknown;
+    const bool mayBeAbsent = unknown == Unknown::alternative ? !component.isMandatory : component.plan->isOptional;
+    return mayBeAbsent ? std::min(unknown, Unknown::optional) : unknown;
 }
 
 Unknown unknownItem(const Type& list)
@@ -56,7 +56,7 @@ class Places
 public:
     // known: an element that stands here, or behind unknown ones.
     Places(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name* known)
-        : decoder_{value.decoder}, known_{known}, skips_{decoder_.has(VYR_SKIP_UNKNOWN_XML)}
+        : decoder_{value.decoder}, known_{known}, skips_{decoder_.has(VYR_SKIP_UNKNOWN_XML)}, asker_{&value}
     {
         bool mayEnd = passes(value, next, seen);
         for (const ValueFrame* around = value.around; mayEnd && around; around = around->around)
@@ -65,7 +65,13 @@ public:
 
     bool hasKnown() const { return hasKnown_; }
     bool areSeveral() const { return (required_ ? 1 : 0) + (extension_ ? 1 : 0) + (optional_ ? 1 : 0) > 1; }
-    Place best() const { return required_ ? required_ : extension_ ? extension_ : optional_; }
+
+    // isKnownLate: it can come only behind a component that an unknown element begins.
+    Place best(bool isKnownLate = false) const
+    {
+        if (required_) return required_;
+        return optional_ && (isKnownLate || !extension_) ? optional_ : extension_;
+    }
 
 private:
     static void keepFirst(Place& place, Place other) { place = place ? place : other; }
@@ -88,7 +94,9 @@ private:
             if (next == insertionPoint) keepFirst(extension_, {&value});
             if (!type.takesElements(next)) continue;
             const Component& component = type.firstComponent[next];
-            if (!passes({&value, next}, unknownIn(component), beginsWithKnown(component)) || component.isRequired) return false;
+            const Unknown most = skips_ && !component.isRequired ? Unknown::optional : Unknown::alternative;
+            if (!passes({&value, next}, std::min(unknownIn(component), most), beginsWithKnown(component))) return false;
+            if (component.isRequired) return false;
             if (component.isMandatory) return true; // the sender knows an older version of this type
         }
         if (next == insertionPoint) keepFirst(extension_, {&value});
@@ -100,23 +108,28 @@ private:
     {
         const Type& type = value.type;
         const bool mayGrow = skips_ || type.plan->isExtensible;
+        const Unknown most = mayGrow ? Unknown::refused : seen ? Unknown::alternative : Unknown::optional;
         bool mayEnd = true, lacksAddition = false;
         for (std::size_t index = 0; index < type.components().size(); ++index) {
             if (!type.takesElements(index) || (seen ? seen[index] != 0 : index == value.part)) continue;
             const Component& component = type.firstComponent[index];
-            const Unknown most = seen && !mayGrow ? Unknown::alternative : Unknown::optional;
             if (!passes({&value, index}, std::min(unknownIn(component), most), beginsWithKnown(component))) mayEnd = false;
             if (seen && component.isRequired) mayEnd = false;
             if (seen && component.isMandatory) lacksAddition = true;
         }
-        // A sender that seems to know an older version of this type has additions to others.
+        // A sender that seems to know an older version of this type rather has an extension of one around it.
         if (mayGrow) keepFirst(lacksAddition && mayEnd && !skips_ ? optional_ : extension_, {&value});
         return mayEnd;
     }
 
     bool passesItem(const ValueFrame& list)
     {
-        const Unknown unknown = skips_ && !list.type.hasElement ? Unknown::refused : unknownItem(list.type);
+        const TypePlan& item = *list.type.element->plan;
+        const bool isOneElement = item.family == Family::choice || item.family == Family::enumerated;
+        Unknown unknown = unknownItem(list.type);
+        if (unknown != Unknown::alternative || !isOneElement || !list.type.hasElement)
+            unknown = std::min(unknown, Unknown::optional);
+        if (skips_ && !(unknown == Unknown::alternative && item.isExtensible && &list == asker_)) unknown = Unknown::refused;
         const bool mayPass = passes({&list, 0}, unknown, known_ && contentBeginsWith(decoder_, list.type, *known_));
         if (skips_) keepFirst(extension_, {&list});
         return mayPass;
@@ -125,10 +138,11 @@ private:
     bool passes(Place place, Unknown unknown, bool isKnown)
     {
         hasKnown_ |= isKnown;
-        if (unknown == Unknown::alternative) {
-            if (!isKnown || !(extension_ || optional_)) keepFirst(required_, place);
+        if (unknown == Unknown::alternative && !(isKnown && (extension_ || optional_))) {
+            keepFirst(required_, place);
             return false;
         }
+        if (isKnown) unknown = std::min(unknown, Unknown::optional); // the unknown element may belong behind the known one
         if (unknown == Unknown::extension) keepFirst(extension_, place);
         if (unknown == Unknown::optional) keepFirst(optional_, place);
         return !isKnown;
@@ -139,6 +153,7 @@ private:
     const Decoder& decoder_;
     const xml::Name* const known_;
     const bool skips_;
+    const ValueFrame* const asker_;
     bool hasKnown_ = false;
     Place required_, extension_, optional_;
 };
@@ -209,7 +224,7 @@ Owner ownerInChoice(const ValueFrame& choice)
     }
     const xml::Name* const known = count > 1 || (count == 1 && skips) ? nextKnown(choice) : nullptr;
     for (std::size_t index = 0; known && index < type.components().size(); ++index)
-        if (unknownAt(index) != Unknown::refused && beginsWith(choice.decoder, type.firstComponent[index], *known))
+        if (unknownAt(index) != Unknown::refused && hasElementNamed(choice.decoder, *type.firstComponent[index].type, *known))
             return {Owner::component, index};
     if (best != none && (!skips || unknownAt(best) == Unknown::alternative)) return {Owner::component, best};
     return {skips ? Owner::extension : Owner::refused};
@@ -239,8 +254,11 @@ Owner ownerOf(const ValueFrame& value, std::size_t next, const std::uint8_t* see
     if (places.hasKnown()) return {Owner::endsValue};
     if (isKnown(value, name)) return {Owner::refused};
 
-    const xml::Name* const known = places.areSeveral() ? nextKnown(value) : nullptr;
-    const Place place = known ? Places{value, next, seen, known}.best() : places.best();
+    Place place = places.best();
+    if (const xml::Name* const known = places.areSeveral() ? nextKnown(value) : nullptr) {
+        const Places before{value, next, seen, known};
+        place = before.best(!before.hasKnown());
+    }
     if (!place) return {Owner::refused};
     if (place.value != &value) return {Owner::endsValue};
     return place.component == none ? Owner{Owner::extension} : Owner{Owner::component, place.component};

@@ -12,19 +12,29 @@
 //     <first>Ann</first><fax>12</fax><age>7</age>                  a new alternative of Contact
 //     <first>Ann</first><title>Dr</title><mail>a@b</mail>          an addition to Name
 //
-// The first rule that applies decides. "Next" are the components that may come now: those of this value, then those of the
-// values around it, up to the first one that must come.
+// The way of such an element are the places where the next element may stand: from here on in this value, then behind it in the
+// values around it, up to the first component that must come. The first rule that applies decides.
 //
-// 1. An element that the schema knows here is no new one. It ends an UNTAGGED value if it may come next around that. Otherwise
-//    it is late or repeated, and refused.
-// 2. It is the component that must come next, if that can be a new alternative or identifier. So is the next item of a list.
-//    But if the next element that the schema knows is this component, or comes before it, rule 3 goes first.
-// 3. It is an extension of the first value on this way that may have one here.
-// 4. It is the first component on this way that need not come, and can begin with an unknown element.
+// 1. If the schema knows the element here, it is no new one. It ends an UNTAGGED value if it stands on the way behind that.
+//    Otherwise it is late or repeated, and refused.
+// 2. The component that must come takes it, if that can be a new alternative or identifier. So does the next item of a list
+// with
+//    an element of its own.
+// 3. It is an extension of the first value on the way that may have one there.
+// 4. The first component on the way that need not come takes it, if one can begin with an unknown element. So does an item of
+// an
+//    UNTAGGED list.
 // 5. It is refused.
 //
-// With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. An UNTAGGED list then has no
-// unknown items. The elements of a SET come in any order, so there a new alternative is an extension if the SET may have one.
+// If several of the rules 2 to 4 would do, the next element that the schema knows is looked for, since the unknown one must fit
+// before it. The way ends where that may stand. If it is not on the way, a component is missing before it, and rule 4
+// precedes 3.
+//
+// In a SET the elements come in any order. So an extensible one takes every unknown element as an extension.
+//
+// With VYR_SKIP_UNKNOWN_XML all values may have extensions everywhere, which are dropped. Only an extensible CHOICE or
+// ENUMERATED is an unknown item then. In a SET, a new alternative that must come is found missing at the end: see
+// Structure::require.
 #pragma once
 
 #include <cstddef>

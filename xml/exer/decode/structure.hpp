@@ -58,10 +58,12 @@ protected:
     // The pending element is an unknown extension: keeps or drops it.
     void passUnknown();
 
-    // The pending element belongs neither to a component nor to the extensions.
+    // The pending element is neither a component nor an extension of this value. If it is misplaced, the value around an
+    // UNTAGGED one finds that too, after this one's missing components have been reported.
     [[nodiscard]] bool endAtChild(const Owner& owner)
     {
-        return owner.what == Owner::endsValue || frame_.has(isGuessed) || refuseChild();
+        const bool mayEnd = frame_.has(isGuessed) || (!type_.hasElement && !frame_.isCandidate);
+        return owner.what == Owner::endsValue || mayEnd || refuseChild();
     }
 
     [[nodiscard]] bool readFromEmptyContent(std::size_t index);
