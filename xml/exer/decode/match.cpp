@@ -55,18 +55,15 @@ public:
         return type.info.is(VYR_EXER_ANY_ELEMENT) ? takesWildcards_ && isAllowed(type, name_) : inContent(type, path);
     }
 
-    // except: a component that is left out.
-    bool inAllBut(std::size_t except, const Type& type) const { return inComponents(type, Path{&type, nullptr}, except); }
-
 private:
     static bool isInOrder(const Type& type) { return type.plan->family == Family::structure && type.isInOrder(); }
 
-    bool inComponents(const Type& type, const Path& path, std::size_t except = none) const
+    bool inComponents(const Type& type, const Path& path) const
     {
         if (type.info.is(VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return false;
         const bool endsAtRequired = takesWildcards_ && isInOrder(type);
         for (std::size_t index = 0; index < type.components().size(); ++index) {
-            if (!type.takesElements(index) || index == except) continue;
+            if (!type.takesElements(index)) continue;
             const Component& component = type.firstComponent[index];
             if (component.isNamed ? name_.is(component.type->namespaceName, component.name) : inUnnamed(*component.type, &path))
                 return true;
@@ -117,10 +114,9 @@ bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name
     return Search{decoder, name}.inContent(type);
 }
 
-bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name, std::size_t except)
+bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name)
 {
-    const Search search{decoder, name, Search::For::anyNamed};
-    return except == none ? search.inContent(type) : search.inAllBut(except, type);
+    return Search{decoder, name, Search::For::anyNamed}.inContent(type);
 }
 
 std::string_view itemNameOf(const Decoder& decoder, const Type& list)

@@ -20,9 +20,8 @@ inline bool beginsWith(const Decoder& decoder, const Component& component, const
 // Whether the element may be the first one in the content of a value.
 bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name& name);
 
-// Whether any component of a value, or of the UNTAGGED ones in it, has this name. Wildcards have none. except: a component that
-// is left out.
-bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name, std::size_t except = none);
+// Whether any component of a value, or of the UNTAGGED ones in it, has this name. Wildcards have none.
+bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name);
 
 // What the elements of a list's items are called. The application may have a name of its own for a type.
 std::string_view itemNameOf(const Decoder& decoder, const Type& list);

@@ -56,7 +56,7 @@ class Places
 public:
     // known: an element that stands here, or behind unknown ones.
     Places(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name* known)
-        : decoder_{value.decoder}, known_{known}, skips_{decoder_.has(VYR_SKIP_UNKNOWN_XML)}, asker_{&value}
+        : decoder_{value.decoder}, known_{known}, skips_{decoder_.has(VYR_SKIP_UNKNOWN_XML)}
     {
         bool mayEnd = passes(value, next, seen);
         for (const ValueFrame* around = value.around; mayEnd && around; around = around->around)
@@ -129,7 +129,7 @@ private:
         Unknown unknown = unknownItem(list.type);
         if (unknown != Unknown::alternative || !isOneElement || !list.type.hasElement)
             unknown = std::min(unknown, Unknown::optional);
-        if (skips_ && !(unknown == Unknown::alternative && item.isExtensible && &list == asker_)) unknown = Unknown::refused;
+        if (skips_ && !(unknown == Unknown::alternative && item.isExtensible)) unknown = Unknown::refused;
         const bool mayPass = passes({&list, 0}, unknown, known_ && contentBeginsWith(decoder_, list.type, *known_));
         if (skips_) keepFirst(extension_, {&list});
         return mayPass;
@@ -153,47 +153,37 @@ private:
     const Decoder& decoder_;
     const xml::Name* const known_;
     const bool skips_;
-    const ValueFrame* const asker_;
     bool hasKnown_ = false;
     Place required_, extension_, optional_;
 };
 
-// Whether the schema knows the element in this value or in those around it. An alternative may have grown by an element that
-// another one has. But where alternatives are told apart by their elements, or unknown ones are dropped everywhere, it is
-// known.
-bool isKnown(const ValueFrame& value, const xml::Name& name)
+// The type whose elements are known here. An alternative may have grown by an element that another one has, so those don't
+// count, unless the alternatives are being told apart by their elements, or everything unknown is dropped.
+const Type& knownContent(const ValueFrame& value)
 {
-    const Decoder& decoder = value.decoder;
-    if (hasElementNamed(decoder, value.type, name)) return true;
-    const bool countsAll = decoder.isInAttempt() || decoder.has(VYR_SKIP_UNKNOWN_XML);
-    for (const ValueFrame* around = value.around; around; around = around->around) {
-        const bool isStructure = around->type.plan->family == Family::structure;
-        if ((isStructure || countsAll) && hasElementNamed(decoder, around->type, name, isStructure ? around->part : none))
-            return true;
-    }
-    return false;
+    const bool countsAll = value.decoder.isInAttempt() || value.decoder.has(VYR_SKIP_UNKNOWN_XML);
+    const ValueFrame* whole = &value;
+    for (const ValueFrame* around = value.around; around; around = around->around)
+        if (countsAll || around->type.plan->family != Family::choice) whole = around;
+    return whole->type;
 }
 
-// The next element that the schema knows among those that share the pending one's parent. nullptr: there is none. The other
-// elements up to it get the same answer, or a long row of them would take quadratic time.
-const xml::Name* nextKnown(const ValueFrame& value)
+// The next known element among those that share the pending one's parent. nullptr: there is none. The other unknown ones up to
+// it get the same answer, or a long row of them would take quadratic time.
+const xml::Name* nextKnown(Decoder& decoder, const Type& content)
 {
-    Decoder& decoder = value.decoder;
     xml::Scanner& scanner = decoder.scanner;
-    const ValueFrame* whole = &value;
-    while (whole->around) whole = whole->around;
-
     if (!decoder.unknownRun) decoder.unknownRun.emplace(decoder.world);
     UnknownRun& run = *decoder.unknownRun;
     const std::optional<std::uint64_t> begin = scanner.documentOffset();
-    if (!begin || run.parent != &whole->type || *begin < run.begin || *begin >= run.end) {
+    if (!begin || run.parent != &content || *begin < run.begin || *begin >= run.end) {
         xml::Bookmark here{scanner};
         const Restore elementsRead{decoder.elementsRead};
         do {
             decoder.skipElement();
             decoder.skipText();
-        } while (scanner.isStartTag() && !hasElementNamed(decoder, whole->type, scanner.tag().name));
-        run.parent = &whole->type;
+        } while (scanner.isStartTag() && !hasElementNamed(decoder, content, scanner.tag().name));
+        run.parent = &content;
         run.begin = begin.value_or(0);
         run.end = begin ? scanner.documentOffset().value_or(0) : 0;
         run.next.reset();
@@ -222,7 +212,8 @@ Owner ownerInChoice(const ValueFrame& choice)
         if (best == none || unknownAt(index) > unknownAt(best)) best = index;
         ++count;
     }
-    const xml::Name* const known = count > 1 || (count == 1 && skips) ? nextKnown(choice) : nullptr;
+    const xml::Name* const known =
+        count > 1 || (count == 1 && skips) ? nextKnown(choice.decoder, knownContent(choice)) : nullptr;
     for (std::size_t index = 0; known && index < type.components().size(); ++index)
         if (unknownAt(index) != Unknown::refused && hasElementNamed(choice.decoder, *type.firstComponent[index].type, *known))
             return {Owner::component, index};
@@ -249,15 +240,17 @@ Unknown unknownIn(const Type& type)
 Owner ownerOf(const ValueFrame& value, std::size_t next, const std::uint8_t* seen)
 {
     if (value.type.plan->family == Family::choice) return ownerInChoice(value);
-    const xml::Name& name = value.decoder.scanner.tag().name;
+    Decoder& decoder = value.decoder;
+    const xml::Name& name = decoder.scanner.tag().name;
     const Places places{value, next, seen, &name};
     if (places.hasKnown()) return {Owner::endsValue};
-    if (isKnown(value, name)) return {Owner::refused};
+    const Type& content = knownContent(value);
+    if (hasElementNamed(decoder, content, name)) return {Owner::refused};
 
     Place place = places.best();
-    if (const xml::Name* const known = places.areSeveral() ? nextKnown(value) : nullptr) {
+    if (const xml::Name* const known = places.areSeveral() ? nextKnown(decoder, content) : nullptr) {
         const Places before{value, next, seen, known};
-        place = before.best(!before.hasKnown());
+        if (const Place fitting = before.best(!before.hasKnown())) place = fitting;
     }
     if (!place) return {Owner::refused};
     if (place.value != &value) return {Owner::endsValue};

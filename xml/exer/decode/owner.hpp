@@ -1,4 +1,4 @@
-// Whose an element is that can't come next as the schema stands: one that only newer versions know, or one that is misplaced.
+// Whose an element is that can't come next by this version of the schema. A newer version has added it, or it is misplaced.
 //
 //     const Owner owner = ownerOf(frame, next);
 //
@@ -10,31 +10,26 @@
 //     Contact ::= CHOICE { mail UTF8String, phone UTF8String, ... }
 //
 //     <first>Ann</first><fax>12</fax><age>7</age>                  a new alternative of Contact
-//     <first>Ann</first><title>Dr</title><mail>a@b</mail>          an addition to Name
+//     <first>Ann</first><title>Dr</title><mail>a@b</mail>          an extension of Name
 //
-// The way of such an element are the places where the next element may stand: from here on in this value, then behind it in the
-// values around it, up to the first component that must come. The first rule that applies decides.
+// What may come next are components and extensions of this value, then those behind it in the values around it, and so on up to
+// the first component that must come. The first rule that applies decides:
 //
-// 1. If the schema knows the element here, it is no new one. It ends an UNTAGGED value if it stands on the way behind that.
-//    Otherwise it is late or repeated, and refused.
-// 2. The component that must come takes it, if that can be a new alternative or identifier. So does the next item of a list
-// with
-//    an element of its own.
-// 3. It is an extension of the first value on the way that may have one there.
-// 4. The first component on the way that need not come takes it, if one can begin with an unknown element. So does an item of
-// an
-//    UNTAGGED list.
+// 1. An element whose name the schema has here is not new. It ends an UNTAGGED value if it may come next behind that. Otherwise
+//    it is late or repeated, and refused.
+// 2. It is a new alternative or identifier of the component that must come, or of the next item if the list has an element of
+//    its own.
+// 3. It is an extension of the first value that may have one.
+// 4. It begins the first component that need not come but can begin with a new element, or the next item of an UNTAGGED list.
 // 5. It is refused.
 //
-// If several of the rules 2 to 4 would do, the next element that the schema knows is looked for, since the unknown one must fit
-// before it. The way ends where that may stand. If it is not on the way, a component is missing before it, and rule 4
-// precedes 3.
+// If several of the rules 2 to 4 apply, the next known element tells more, since the new one must fit before it. What could
+// only come behind the known one doesn't count then, and if that can't come yet, something must stand before it: 4 precedes 3.
 //
-// In a SET the elements come in any order. So an extensible one takes every unknown element as an extension.
+// The elements of a SET come in any order, so everything new is an extension if a SET may have one.
 //
-// With VYR_SKIP_UNKNOWN_XML all values may have extensions everywhere, which are dropped. Only an extensible CHOICE or
-// ENUMERATED is an unknown item then. In a SET, a new alternative that must come is found missing at the end: see
-// Structure::require.
+// With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. Of the items, only an extensible
+// CHOICE or ENUMERATED may be new. A SET finds out at its end that a new alternative was among them: see Structure::require.
 #pragma once
 
 #include <cstddef>
@@ -58,8 +53,8 @@ struct Owner
     std::size_t index = 0; // of the component or alternative
 };
 
-// Of the pending element, which is no component of the value that may come next. next: the first component of a SEQUENCE that
-// may. seen: those of a SET that have come.
+// Of the pending element, which none of the value's components that may come next begins with. next: the first one of these, in
+// a SEQUENCE. seen: those of a SET that have come.
 Owner ownerOf(const ValueFrame& value, std::size_t next = 0, const std::uint8_t* seen = nullptr);
 
 // For Type::unknown, from that of the types in it.

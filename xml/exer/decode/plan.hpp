@@ -18,8 +18,8 @@ using Routine = void (*)(VyrExerDecFrame*);
 
 struct Component;
 
-// What an element that the schema doesn't know may be where a value without an element of its own begins. Where there are
-// several possibilities, the last one counts.
+// What an element that the schema doesn't know may be at the beginning of a value without an element of its own. If it may be
+// several, the last one counts. See ownerOf.
 enum class Unknown : std::uint8_t
 {
     refused,

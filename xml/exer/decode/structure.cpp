@@ -123,7 +123,8 @@ void Structure::keepUnknown(std::string_view text)
 // Without a holder it is dropped with the text after it, so that embedded texts and elements still alternate.
 void Structure::passUnknown()
 {
-    skipsUnknown() ? ++skipped_ : hasUnknown_ = true;
+    hasUnknown_ |= !skipsUnknown();
+    skipped_ += skipsUnknown();
     if (skipsUnknown() || !type_.holder) {
         decoder_.skipElement();
         return decoder_.skipText();
