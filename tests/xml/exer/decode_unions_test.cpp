@@ -189,6 +189,94 @@ TEST_F(ExerDecodeUnions, TakeUnions)
     }
 }
 
+// All texts of up to three characters, and the samples with one character more, less or another.
+std::vector<std::string> textsLike(const std::vector<std::string>& samples, const std::string& characters)
+{
+    std::vector<std::string> texts = {""};
+    for (std::size_t i = 0; i < texts.size() && texts[i].size() < 3; ++i)
+        for (const char one : characters) texts.push_back(texts[i] + one);
+    for (const std::string& sample : samples) {
+        texts.push_back(sample);
+        for (std::size_t at = 0; at <= sample.size(); ++at) {
+            const std::string before = sample.substr(0, at), behind = sample.substr(at);
+            if (!behind.empty()) texts.push_back(before + behind.substr(1));
+            for (const char one : characters) {
+                texts.push_back(before + one + behind);
+                if (!behind.empty()) texts.push_back(before + one + behind.substr(1));
+            }
+        }
+    }
+    return texts;
+}
+
+// A look at the text tells which alternatives need no attempt, so it has to know all that their own readers accept.
+TEST_F(ExerDecodeUnions, TakeWhatTheTypeTakesAlone)
+{
+    const auto compare = [this]<class T>(T, const char* what, const Type& type, const std::vector<std::string>& samples,
+                                         const std::string& characters) {
+        const Type utf8 = t.utf8String();
+        const int alone = t.requirePdu(type.as<T>().named("V"));
+        const int first = t.requirePdu(either<T, Text>(t, type, utf8).useUnion().named("U").template as<Either<T, Text>>());
+        const Type element = either<T, Text>(t, type.xmlName("n"), utf8.xmlName("n"));
+        const int named = t.requirePdu(element.named("E").template as<Either<T, Text>>());
+        World any{t, linkOf(rulesNamed("E-XER"), t), vyrLinkConstraint};
+        const auto read = [&]<class Value>(Value, int pdu, const std::string& document) {
+            return any.decode<Value>(VYR_EXER, Octets{document.data(), document.size()}, pdu);
+        };
+        int taken = 0;
+        for (const std::string& text : textsLike(samples, characters)) {
+            const auto value = read(T{}, alone, "<V>" + text + "</V>");
+            const bool isValue = value && vyrCheckConstraints(&any, alone, &*value) == 0;
+            taken += isValue;
+            const auto content = read(Either<T, Text>{}, first, "<U>" + text + "</U>");
+            const auto child = read(Either<T, Text>{}, named, "<E><n>" + text + "</n></E>");
+            ASSERT_TRUE(content && child) << what << " '" << text << "': " << any.message();
+            EXPECT_EQ(content->choice, isValue ? 1 : 2) << what << ", a union of '" << text << "'";
+            EXPECT_EQ(child->choice, isValue ? 1 : 2) << what << ", elements called alike with '" << text << "'";
+        }
+        EXPECT_GE(taken, static_cast<int>(samples.size())) << what;
+    };
+    const std::string digits = "019+- ";
+    const Type number = t.integer(), octets = t.octetString(), bits = t.bitString(), ia5 = t.ia5String(), utf8 = t.utf8String();
+    compare(std::int8_t{}, "INTEGER", number, {"127", "-128"}, "01278+- ");
+    compare(std::int8_t{}, "INTEGER modified", number.modifiedEncodings(), {"+127", "-0128"}, "01278+- ");
+    compare(std::int64_t{}, "INTEGER in 8 octets", number, {"9223372036854775807", "-9223372036854775808"}, digits);
+    compare(std::uint64_t{}, "INTEGER without sign", number.range(0, {}), {"18446744073709551615"}, digits);
+    compare(OctetString{}, "INTEGER of any length", number, {"-18446744073709551616"}, digits);
+    compare(OctetString{}, "magnitude", number.magnitude(), {"18446744073709551616"}, digits);
+    compare(int{}, "INTEGER with names", number.names({{"one", 1}}).text(), {"one", "15"}, "one15+- ");
+    compare(double{}, "REAL", t.real(), {"1.5E3", "-0.5"}, "015.E+-INF ");
+    compare(double{}, "REAL modified", t.real().modifiedEncodings(), {"INF", "-INF", "NaN", "+1.5E-3"}, "015.E+-INFa ");
+    compare(static_cast<char*>(nullptr), "decimal REAL", t.real().decimal(), {"1.5", "-0.25"}, "015.E+- ");
+    compare(std::uint8_t{}, "BOOLEAN", t.boolean().text(), {"true", "false", "1"}, "truefals01 ");
+    const Type named = t.enumerated({{"one", 1}, {"five", 5}});
+    compare(int{}, "ENUMERATED", named.text(), {"one", "five"}, "onefiv1 ");
+    compare(int{}, "ENUMERATED by number", named.useNumber(), {"1", "5"}, "015+- ");
+    compare(int{}, "ENUMERATED by number modified", named.useNumber().modifiedEncodings(), {"+1", "05"}, "015+- ");
+    compare(OctetString{}, "OBJECT IDENTIFIER", t.objectIdentifier(),
+            {"1.2.3", "iso.standard.8", "2.999", "iso(1).2", "1.2.a(3)"}, "0123.()a- ");
+    compare(OctetString{}, "RELATIVE-OID", t.relativeOid(), {"5.6", "x(9)"}, "059.()x- ");
+    compare(Varying<std::uint16_t, 4, std::uint16_t>{}, "arcs in 2 octets", t.objectIdentifier(), {"1.2.65535"}, "0126. ");
+    compare(OctetString{}, "OCTET STRING", octets, {"0aFf", "0a 0b"}, "09aFg ");
+    compare(OctetString{}, "OCTET STRING with a size", octets.size(1, 2), {"0a", "0aFF"}, "09aFg ");
+    compare(OctetString{}, "OCTET STRING modified", octets.modifiedEncodings(), {"0aFF", " 0a "}, "09aFg ");
+    compare(OctetString{}, "BASE64", octets.base64(), {"QQ==", "QUI=", "QUJD", "QU/+", "QUJDQQ=="}, "QA=+/-! ");
+    compare(Counted<std::uint8_t>{}, "BIT STRING", bits.size(1, 4), {"1", "0101"}, "012 ");
+    compare(Counted<std::uint8_t>{}, "BIT STRING with names", bits.names({{"a", 0}, {"b", 1}}).text(), {"a b", "01"}, "abc01 ");
+    compare(Text{}, "IA5String with an alphabet", ia5.from("ab"), {"abba"}, "abc ");
+    compare(Varying<char, 3>{}, "IA5String in an array", ia5.size(0, 3), {"abc"}, "ab ");
+    compare(Text{}, "UTF8String with a size", utf8.size(1, 3), {"a b"}, "ab ");
+    compare(Text{}, "collapsed white space", utf8.size(1, 3).whitespaceCollapse(), {" a  b "}, "ab ");
+    compare(Text{}, "NumericString", t.numericString(), {"0 1"}, "01a ");
+    compare(static_cast<char*>(nullptr), "OID-IRI", t.string(35), {"/ISO/Member-Body/840", "/ISO/a"}, "/1a- ");
+    compare(VyrTimeStruct{}, "UTCTime", t.utcTime(), {"2402291030Z", "240229103059Z", "2402291030+0100"}, "01269Z+- ");
+    compare(static_cast<char*>(nullptr), "UTCTime as text", t.utcTime(), {"2402291030Z", "2402291030-0100"}, "01269Z+- ");
+    const std::vector<std::string> times = {"2024022910", "20240229103000.5Z", "202402291030+01"};
+    compare(VyrTimeStruct{}, "GeneralizedTime", t.generalizedTime(), times, "01269Z+-., ");
+    compare(static_cast<char*>(nullptr), "GeneralizedTime as text", t.generalizedTime(), times, "01269Z+-., ");
+    compare(Counted<int>{}, "LIST", t.sequenceOf(number).list(), {"1 2 3"}, "015+- ");
+}
+
 struct Word
 {
     std::uint16_t choice;
