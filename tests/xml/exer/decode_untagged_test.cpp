@@ -68,6 +68,10 @@ TEST_P(ExerDecodeUntagged, AnExtensibleValueLeavesTheElementsOfOthers)
                  "<x>1</x><z></z>");
         c.accept("an unknown one, since an addition is missing", outer.with(VYR_TYPE_EXTENSIBLE), Outer{{1}}, "<x>1</x><new/>");
         c.refuse<Outer>("no component comes twice", outer, "<x>1</x><b>2</b><x>3</x>", "");
+        const std::string twice = "<x>1</x><y>3</y><y>3</y>";
+        c.refuse<Outer>("nor as an addition", outer, twice, "");
+        c.refuse<Either<Inner, int>>("to an alternative", either<Inner, int>(t, inner.untagged(), number), twice, "");
+        c.refuse<Counted<Inner>>("or to an item", t.sequenceOf(inner.untagged()), twice, "");
     }
     c.run();
 }
@@ -191,6 +195,20 @@ TEST_P(ExerDecodeUntagged, AnUnknownElementIsWhatMustComeNextUnlessThatFollows)
     c.run();
 }
 
+// In a SET the CHOICE may have come before.
+TEST_P(ExerDecodeUntagged, AnUnknownElementIsNoAlternativeOfAChoiceThatHasCome)
+{
+    using Open = Either<int, int>;
+    using Inner = Pair<int, int*>;
+    const Type open =
+        t.choice<Open>("O", {t.field("y", number, &Open::x), t.field("z", number, &Open::y), t.more()}).untagged();
+    const Type inner =
+        t.sequence<Inner>("I", {t.field("x", number, &Inner::a), t.field("w", number, &Inner::b).optional(), t.more()});
+    c.accept("an addition", set<Inner, Open>(inner.untagged(), open), Pair<Inner, Open>{{1}, {1, {3}}},
+             "<y>3</y><x>1</x><new/>");
+    c.run();
+}
+
 TEST_P(ExerDecodeUntagged, AnAdditionTakesAnUnknownAlternativeThatNoOtherValueCan)
 {
     using Choice = Either<int, int>;
@@ -262,6 +280,23 @@ TEST_P(ExerDecodeUntagged, AnAttemptTakesNoExtensions)
     c.run();
 }
 
+// An identifier has no other place, but a new alternative may be a known element to the other candidate.
+TEST_P(ExerDecodeUntagged, AnAttemptTakesANewIdentifierThatMustCome)
+{
+    using Open = Either<int, int>;
+    using Alternative = Pair<int, Open>;
+    const Type second = t.sequence<Two>("S", {t.field("x", number, &Two::a), t.field("z", number, &Two::b)}).untagged();
+    const Type colour = t.enumerated({{"red", 0}}, {{"green", 9}}).untagged().as<int>();
+    const Type coloured = t.sequence<Two>("C", {t.field("x", number, &Two::a), t.field("c", colour, &Two::b)}).untagged();
+    c.accept("an identifier", either<Two, Two>(t, coloured, second), firstOf<Two, Two>({1, INT32_MAX}), "<x>1</x><blue/>");
+    const Type open = t.choice<Open>("O", {t.field("y", number, &Open::x), t.field("w", number, &Open::y), t.more()});
+    const Type alternative =
+        t.sequence<Alternative>("A", {t.field("x", number, &Alternative::a), t.field("c", open.untagged(), &Alternative::b)});
+    c.accept("an alternative", either<Alternative, Two>(t, alternative.untagged(), second), secondOf<Alternative>(Two{1, 2}),
+             "<x>1</x><z>2</z>");
+    c.run();
+}
+
 TEST_P(ExerDecodeUntagged, SkippingUnknownXmlLeavesTheEnclosingValuesElements)
 {
     using Inner = Pair<int, int*>;
@@ -286,6 +321,13 @@ TEST_P(ExerDecodeUntagged, SkippedXmlNeitherEndsAnItemNorIsOne)
         c.accept("within an item", items, value, "<a>1</a><new/><b>2</b><a>3</a>");
         c.accept("around the items", items, value, "<new/><a>1</a><b>2</b><new/><a>3</a><new/><new/>");
     }
+    struct One
+    {
+        int a;
+    };
+    const Type extensible = t.sequence<One>("X", {t.field("a", number, &One::a), t.more()});
+    c.accept("which may have additions", t.sequenceOf(extensible.untagged()), c.list<One>({{1}, {2}}),
+             "<a>1</a><new/><a>2</a><new/>");
     for (const Type& item : {t.set<Maybe>("M"), t.sequence<Maybe>("N")}) {
         item.fields({t.field("a", number, &Maybe::a).optional(), t.field("b", number, &Maybe::b).optional()});
         c.accept("and nothing else", t.sequenceOf(item.untagged()), Counted<Maybe>{}, "<new/>");
