@@ -43,6 +43,7 @@ TEST_F(ExerVersions, AnItemOfAnUntaggedListMayBeANewAlternative)
         c.accept("the last", whole, Items{c.list({one, unknown}), c.keep(2)}, "<x>1</x><new/><b>2</b>");
     c.accept("alone", plain, Items{c.list({unknown})}, "<new/>");
     c.accept("what may be an addition is one", growing, Items{c.list({one})}, "<x>1</x><new/>");
+    c.accept("also before the first item", growing, Items{}, "<new/>");
     const Type atLeastOne = pair<Opens, int>(t, t.sequenceOf(open).untagged().size(1, std::nullopt), number);
     c.accept("the only one", atLeastOne, Pair<Opens, int>{c.list({unknown}), 2}, "<new/><b>2</b>");
 
@@ -77,6 +78,46 @@ TEST_F(ExerVersions, AComponentThatMustComeMayBeANewAlternative)
     c.run();
 }
 
+// Of several possible places, the unknown element has one where the next known element may follow.
+TEST_F(ExerVersions, TheNextKnownElementTellsThePlace)
+{
+    using Item = Pair<Open, int>;
+    const Type item = t.sequence<Item>("I", {t.field("c", open, &Item::a), t.field("a", number, &Item::b), t.more()});
+    const Type items = t.sequenceOf(item.untagged());
+    c.accept("an item must begin with it", items, c.list<Item>({{one, 2}, {unknown, 3}}), "<x>1</x><a>2</a><new/><a>3</a>");
+    c.accept("none can", items, c.list<Item>({{one, 2}}), "<x>1</x><a>2</a><new/>");
+
+    using Maybe = Pair<int*, int*>;
+    const Type maybe = t.sequence<Maybe>(
+        "M", {t.field("a", number, &Maybe::a).optional(), t.field("b", number, &Maybe::b).optional(), t.more()});
+    c.accept("an item must end with it", t.sequenceOf(maybe.untagged()), c.list<Maybe>({{c.keep(1)}, {nullptr, c.keep(2)}}),
+             "<a>1</a><new/><b>2</b>");
+
+    using Late = Pair<int, Open>;
+    using Two = Pair<Late*, Open*>;
+    const Type late = t.sequence<Late>("L", {t.field("a", number, &Late::a), t.field("p", growing("p", "q"), &Late::b)});
+    const Type two =
+        t.sequence<Two>("T", {t.field("l", late.untagged(), &Two::a).optional(), t.field("c", open, &Two::b).optional()});
+    c.accept("a component that can't begin with it", two, Two{nullptr, c.keep(unknown)}, "<new/>");
+    c.run();
+}
+
+// An alternative may have grown by an element that another one has.
+TEST_F(ExerVersions, AKnownElementIsNotDropped)
+{
+    using Inner = Pair<int, int*>;
+    using Choice = Either<Inner, int>;
+    const Type inner =
+        t.sequence<Inner>("I", {t.field("x", number, &Inner::a), t.field("z", number, &Inner::b).optional(), t.more()});
+    const Type choice = either<Inner, int>(t, inner.untagged(), number);
+    using Owner = Pair<int, Choice*>;
+    const Type owner =
+        t.sequence<Owner>("S", {t.field("a", number, &Owner::a), t.field("c", choice.untagged(), &Owner::b).optional()});
+    c.refuse<Owner>("of another alternative", owner, "<a>1</a><x>1</x><y>2</y>", "'y'");
+    c.accept("unless it is an addition to the alternative", choice, firstOf<Inner, int>(Inner{1}), "<x>1</x><y>2</y>");
+    c.run();
+}
+
 TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
 {
     using Outer = Either<Open, int>;
@@ -95,6 +136,24 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     c.accept("before a known component", items, Items{{}, c.keep(2)}, "<new/><b>2</b>");
     c.accept("some items", items, Items{c.list({one, one}), c.keep(2)}, "<new/><x>1</x><new/><x>1</x><new/><b>2</b>");
     c.refuse<Items>("none", items, "<b>2</b>", "0157E");
+    c.accept("in a list with its own element", t.sequenceOf(open), c.list({unknown, one}), "<new/><x>1</x>");
+
+    using Set = Pair<Open, int*>;
+    const Type set = t.set<Set>("T", {t.field("c", open, &Set::a), t.field("a", number, &Set::b).optional()});
+    c.accept("in an UNTAGGED SET", pair<Set, int>(t, set.untagged(), number), Pair<Set, int>{{unknown, c.keep(1)}, 2},
+             "<a>1</a><new/><b>2</b>");
+
+    using Grown = Pair<int, Open*>;
+    const Type grown = t.sequence<Grown>("G", {t.field("a", number, &Grown::a), t.more(), t.field("c", open, &Grown::b)});
+    c.accept("but no addition", grown, Grown{1}, "<a>1</a><new/>");
+    using Inner = Pair<int, int*>;
+    const Type inner =
+        t.sequence<Inner>("J", {t.field("x", number, &Inner::a), t.field("z", number, &Inner::b).optional(), t.more()});
+    const Type choice = either<Inner, int>(t, inner.untagged(), number);
+    c.refuse<Either<Inner, int>>("nor another alternative", choice, "<x>1</x><y>2</y>", "0154E");
+    const Type growingSet = t.set<Inner>("K", {t.field("x", number, &Inner::a), t.more()});
+    c.accept("nor one that lacks something", either<Inner, int>(t, growingSet.untagged(), number), Either<Inner, int>{},
+             "<new/>");
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 

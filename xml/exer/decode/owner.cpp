@@ -1,6 +1,7 @@
 #include "xml/exer/decode/owner.hpp"
 
 #include <algorithm>
+#include <array>
 
 #include "xml/exer/decode/match.hpp"
 
@@ -50,12 +51,12 @@ struct Place
     explicit operator bool() const { return value != nullptr; }
 };
 
-// The components that may come next, and what an unknown element can be among them.
+// What may come next, and the places that a new element can take there.
 class Places
 {
 public:
-    // known: an element that stands here, or behind unknown ones.
-    Places(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name* known)
+    // known: the element that comes next, or behind the new ones.
+    Places(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name& known)
         : decoder_{value.decoder}, known_{known}, skips_{decoder_.has(VYR_SKIP_UNKNOWN_XML)}
     {
         bool mayEnd = passes(value, next, seen);
@@ -64,17 +65,24 @@ public:
     }
 
     bool hasKnown() const { return hasKnown_; }
-    bool areSeveral() const { return (required_ ? 1 : 0) + (extension_ ? 1 : 0) + (optional_ ? 1 : 0) > 1; }
 
-    // isKnownLate: it can come only behind a component that an unknown element begins.
-    Place best(bool isKnownLate = false) const
+    bool areSeveral() const { return std::ranges::count(first_, true, &Place::operator bool) > 1; }
+
+    // lacksComponent: one must stand before the next known element.
+    Place best(bool lacksComponent = false) const
     {
-        if (required_) return required_;
-        return optional_ && (isKnownLate || !extension_) ? optional_ : extension_;
+        if (of(Unknown::alternative)) return of(Unknown::alternative);
+        const Place extension = of(Unknown::extension), optional = of(Unknown::optional);
+        return optional && (lacksComponent || !extension) ? optional : extension;
     }
 
 private:
-    static void keepFirst(Place& place, Place other) { place = place ? place : other; }
+    Place of(Unknown kind) const { return first_[static_cast<std::size_t>(kind)]; } // the first one
+
+    void add(Unknown kind, Place place)
+    {
+        if (kind != Unknown::refused && !of(kind)) first_[static_cast<std::size_t>(kind)] = place;
+    }
 
     // Whether what is behind the value may come next too.
     bool passes(const ValueFrame& value, std::size_t next, const std::uint8_t* seen)
@@ -89,17 +97,16 @@ private:
     {
         const Type& type = value.type;
         const std::size_t insertionPoint = insertionPointOf(type);
-        if (skips_) keepFirst(extension_, {&value});
+        if (skips_) add(Unknown::extension, {&value});
         for (; next < type.components().size(); ++next) {
-            if (next == insertionPoint) keepFirst(extension_, {&value});
+            if (next == insertionPoint) add(Unknown::extension, {&value});
             if (!type.takesElements(next)) continue;
             const Component& component = type.firstComponent[next];
             const Unknown most = skips_ && !component.isRequired ? Unknown::optional : Unknown::alternative;
-            if (!passes({&value, next}, std::min(unknownIn(component), most), beginsWithKnown(component))) return false;
-            if (component.isRequired) return false;
+            if (!passesComponent(value, next, most) || component.isRequired) return false;
             if (component.isMandatory) return true; // the sender knows an older version of this type
         }
-        if (next == insertionPoint) keepFirst(extension_, {&value});
+        if (next == insertionPoint) add(Unknown::extension, {&value});
         return true;
     }
 
@@ -109,52 +116,51 @@ private:
         const Type& type = value.type;
         const bool mayGrow = skips_ || type.plan->isExtensible;
         const Unknown most = mayGrow ? Unknown::refused : seen ? Unknown::alternative : Unknown::optional;
-        bool mayEnd = true, lacksAddition = false;
+        bool mayEnd = true, lacksAny = false;
         for (std::size_t index = 0; index < type.components().size(); ++index) {
-            if (!type.takesElements(index) || (seen ? seen[index] != 0 : index == value.part)) continue;
-            const Component& component = type.firstComponent[index];
-            if (!passes({&value, index}, std::min(unknownIn(component), most), beginsWithKnown(component))) mayEnd = false;
-            if (seen && component.isRequired) mayEnd = false;
-            if (seen && component.isMandatory) lacksAddition = true;
+            if (!type.takesElements(index) || (seen && seen[index])) continue;
+            mayEnd &= passesComponent(value, index, most);
+            lacksAny |= seen && type.firstComponent[index].isMandatory;
         }
         // A sender that seems to know an older version of this type rather has an extension of one around it.
-        if (mayGrow) keepFirst(lacksAddition && mayEnd && !skips_ ? optional_ : extension_, {&value});
+        if (mayGrow) add(lacksAny && !skips_ ? Unknown::optional : Unknown::extension, {&value});
         return mayEnd;
     }
 
+    bool passesComponent(const ValueFrame& value, std::size_t index, Unknown most)
+    {
+        const Component& component = value.type.firstComponent[index];
+        return passesPart({&value, index}, std::min(unknownIn(component), most), beginsWith(decoder_, component, known_));
+    }
+
+    // A CHOICE or ENUMERATED is complete with one element. Other items may lack something then.
     bool passesItem(const ValueFrame& list)
     {
         const TypePlan& item = *list.type.element->plan;
         const bool isOneElement = item.family == Family::choice || item.family == Family::enumerated;
-        Unknown unknown = unknownItem(list.type);
-        if (unknown != Unknown::alternative || !isOneElement || !list.type.hasElement)
-            unknown = std::min(unknown, Unknown::optional);
-        if (skips_ && !(unknown == Unknown::alternative && item.isExtensible)) unknown = Unknown::refused;
-        const bool mayPass = passes({&list, 0}, unknown, known_ && contentBeginsWith(decoder_, list.type, *known_));
-        if (skips_) keepFirst(extension_, {&list});
-        return mayPass;
+        const bool mayBeNew = list.type.hasElement && isOneElement && (item.isExtensible || !skips_);
+        const Unknown most = mayBeNew ? Unknown::alternative : Unknown::optional;
+        const bool mayEnd =
+            passesPart({&list, 0}, std::min(unknownItem(list.type), most), contentBeginsWith(decoder_, list.type, known_));
+        if (skips_) add(Unknown::extension, {&list});
+        return mayEnd;
     }
 
-    bool passes(Place place, Unknown unknown, bool isKnown)
+    // A part that the known element begins may have its extensions behind that, so another place is better.
+    bool passesPart(Place place, Unknown unknown, bool isKnown)
     {
         hasKnown_ |= isKnown;
-        if (unknown == Unknown::alternative && !(isKnown && (extension_ || optional_))) {
-            keepFirst(required_, place);
-            return false;
-        }
-        if (isKnown) unknown = std::min(unknown, Unknown::optional); // the unknown element may belong behind the known one
-        if (unknown == Unknown::extension) keepFirst(extension_, place);
-        if (unknown == Unknown::optional) keepFirst(optional_, place);
-        return !isKnown;
+        const bool isOnlyPlace = !of(Unknown::extension) && !of(Unknown::optional);
+        const bool mustTakeIt = unknown == Unknown::alternative && (!isKnown || isOnlyPlace);
+        add(isKnown && !mustTakeIt ? std::min(unknown, Unknown::optional) : unknown, place);
+        return !isKnown && !mustTakeIt;
     }
 
-    bool beginsWithKnown(const Component& component) const { return known_ && beginsWith(decoder_, component, *known_); }
-
     const Decoder& decoder_;
-    const xml::Name* const known_;
+    const xml::Name& known_;
     const bool skips_;
     bool hasKnown_ = false;
-    Place required_, extension_, optional_;
+    std::array<Place, 4> first_; // by Unknown
 };
 
 // The type whose elements are known here. An alternative may have grown by an element that another one has, so those don't
@@ -205,20 +211,16 @@ Owner ownerInChoice(const ValueFrame& choice)
     const bool skips = choice.decoder.has(VYR_SKIP_UNKNOWN_XML);
     if (type.plan->isExtensible) return {Owner::extension};
 
-    std::size_t best = none, count = 0;
-    const auto unknownAt = [&type](std::size_t index) { return unknownIn(type.firstComponent[index]); };
-    for (std::size_t index = 0; index < type.components().size(); ++index) {
-        if (unknownAt(index) == Unknown::refused) continue;
-        if (best == none || unknownAt(index) > unknownAt(best)) best = index;
-        ++count;
-    }
-    const xml::Name* const known =
-        count > 1 || (count == 1 && skips) ? nextKnown(choice.decoder, knownContent(choice)) : nullptr;
-    for (std::size_t index = 0; known && index < type.components().size(); ++index)
-        if (unknownAt(index) != Unknown::refused && hasElementNamed(choice.decoder, *type.firstComponent[index].type, *known))
-            return {Owner::component, index};
-    if (best != none && (!skips || unknownAt(best) == Unknown::alternative)) return {Owner::component, best};
-    return {skips ? Owner::extension : Owner::refused};
+    const std::span<const Component> all = type.components();
+    const auto mayBegin = [](const Component& alternative) { return unknownIn(alternative); };
+    const auto best = std::ranges::max_element(all, {}, mayBegin);
+    if (best == all.end() || mayBegin(*best) == Unknown::refused) return {skips ? Owner::extension : Owner::refused};
+    const xml::Name* const known = nextKnown(choice.decoder, knownContent(choice));
+    const auto fitting = std::ranges::find_if(all, [&](const Component& one) {
+        return known && mayBegin(one) != Unknown::refused && hasElementNamed(choice.decoder, *one.type, *known);
+    });
+    if (skips && fitting == all.end() && mayBegin(*best) != Unknown::alternative) return {Owner::extension};
+    return {Owner::component, static_cast<std::size_t>((fitting != all.end() ? fitting : best) - all.begin())};
 }
 
 } // namespace
@@ -242,14 +244,14 @@ Owner ownerOf(const ValueFrame& value, std::size_t next, const std::uint8_t* see
     if (value.type.plan->family == Family::choice) return ownerInChoice(value);
     Decoder& decoder = value.decoder;
     const xml::Name& name = decoder.scanner.tag().name;
-    const Places places{value, next, seen, &name};
+    const Places places{value, next, seen, name};
     if (places.hasKnown()) return {Owner::endsValue};
     const Type& content = knownContent(value);
     if (hasElementNamed(decoder, content, name)) return {Owner::refused};
 
     Place place = places.best();
     if (const xml::Name* const known = places.areSeveral() ? nextKnown(decoder, content) : nullptr) {
-        const Places before{value, next, seen, known};
+        const Places before{value, next, seen, *known};
         if (const Place fitting = before.best(!before.hasKnown())) place = fitting;
     }
     if (!place) return {Owner::refused};
