@@ -63,6 +63,18 @@ TEST_F(ExerVersions, AComponentThatMustComeMayBeANewAlternative)
     for (const Type& last : {t.sequence<Last>("S").fields(fields), behindMarkers})
         c.accept("behind another", last, Last{2, unknown}, "<a>2</a><new/>");
 
+    // Without an element, the CHOICE is the empty list.
+    using Empty = Either<Counted<int>, int>;
+    struct Owner
+    {
+        Empty choice;
+    };
+    const Type list = t.sequenceOf(number, "n").untagged();
+    const Type empty = t.choice<Empty>("E", {t.field("l", list, &Empty::x), t.field("z", number, &Empty::y), t.more()});
+    c.accept("additions, if nothing must come",
+             t.sequence<Owner>("O", {t.more(), t.more(), t.field("c", empty.untagged(), &Owner::choice)}),
+             Owner{firstOf<Counted<int>, int>({})}, "<new/><newer/>");
+
     using Inner = Pair<int, int*>;
     using Outer = Pair<Inner, Open>;
     for (const Type& inner : {t.sequence<Inner>("I"), t.set<Inner>("J")}) {
