@@ -158,6 +158,15 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     using Grown = Pair<int, Open*>;
     const Type grown = t.sequence<Grown>("G", {t.field("a", number, &Grown::a), t.more(), t.field("c", open, &Grown::b)});
     c.accept("but no addition", grown, Grown{1}, "<a>1</a><new/>");
+    struct Three
+    {
+        int a;
+        Open* c;
+        int* b;
+    };
+    const Type three = t.sequence<Three>(
+        "H", {t.field("a", number, &Three::a), t.more(), t.field("c", open, &Three::c), t.field("b", number, &Three::b)});
+    c.accept("unless another one follows", three, Three{1, c.keep(unknown), c.keep(2)}, "<a>1</a><new/><b>2</b>");
     using Inner = Pair<int, int*>;
     const Type inner =
         t.sequence<Inner>("J", {t.field("x", number, &Inner::a), t.field("z", number, &Inner::b).optional(), t.more()});

@@ -181,11 +181,14 @@ bool Structure::readFromEmptyContent(std::size_t index)
 
 bool Structure::require(std::size_t index, Row row)
 {
-    const Type& type = *components_[index].type;
-    if (type.hasElement) return refuse(row, index);
-    if (skipped_ == 0 || type_.isInOrder() || type.unknown != Unknown::alternative) return readFromEmptyContent(index);
+    const Component& component = components_[index];
+    if (component.type->hasElement) return refuse(row, index);
 
-    // One of the elements that were skipped was its new alternative.
+    // One of the elements that were skipped may have been its new alternative. In a SEQUENCE that is known before, unless the
+    // component is an addition, which need not come.
+    const bool mayBeSkipped =
+        component.type->unknown == Unknown::alternative && (!type_.isInOrder() || component.plan->isAddition);
+    if (skipped_ == 0 || !mayBeSkipped) return readFromEmptyContent(index);
     --skipped_;
     const xml::PushedText element{scanner_, {"<unknown/>", scanner_.position()}, xml::Syntax::content};
     scanner_.next();
