@@ -22,8 +22,8 @@
  * compiled with unwind tables (-fexceptions; gcc's default on most machines).
  *
  * Callbacks. A call that a callback of the program makes has a state of its own: init is called in the middle of the running
- * call, with VyrGlobal.mmPrivate cleared, and term when the inner call is over. In between, VyrWorldBlock.outerManager is the
- * address of the running call's mmPrivate. Blocks and marked objects of one are valid in the other.
+ * call, with VyrGlobal.mmPrivate cleared, and term when the inner call is over. In between, VyrWorldBlock.outerManager (in C:
+ * call.outerManager) is the address of the running call's mmPrivate. Blocks and marked objects of one are valid in the other.
  *
  * The library copies worlds with memcpy, so nothing in VyrGlobal.mmPrivate may point into the world. Calls on such a copy are
  * interleaved with those on the original.
