@@ -1,7 +1,9 @@
 // The enumerators of an ENUMERATED in the order of their indexes (X.691 14).
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "coder/enumerator_positions.hpp"
@@ -17,6 +19,21 @@ struct Enumerators
     std::span<const std::int32_t> root;
     std::span<const std::int32_t> additions;
     bool arePositions;
+
+    // By position, through the root and on through the additions.
+    std::size_t size() const { return root.size() + additions.size(); }
+    std::int32_t at(std::size_t position) const
+    {
+        return position < root.size() ? root[position] : additions[position - root.size()];
+    }
+    std::optional<std::size_t> find(std::int32_t number) const
+    {
+        if (const auto found = std::ranges::find(root, number); found != root.end())
+            return static_cast<std::size_t>(found - root.begin());
+        if (const auto found = std::ranges::find(additions, number); found != additions.end())
+            return root.size() + static_cast<std::size_t>(found - additions.begin());
+        return std::nullopt;
+    }
 };
 
 inline Enumerators enumeratorsOf(const VyrControlTable& table, const TypePlan& type)

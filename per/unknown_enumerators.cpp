@@ -1,64 +1,36 @@
 #include "per/unknown_enumerators.hpp"
 
-#include <algorithm>
-
 namespace vyr::per {
 namespace {
 
-// The least number in [from, to) that the count, which grows with it, has passed the rank at.
-template <class Count>
-std::int64_t select(std::int64_t from, std::int64_t to, std::int64_t rank, const Count& countUpTo)
+// Numbers below this one replace those of known enumerators, the first one's from the top. The last addition's needs none.
+std::int64_t endOfReplacements(const TypePlan& type, const Enumerators& known)
 {
-    while (from < to) {
-        const std::int64_t middle = from + (to - from) / 2;
-        countUpTo(middle) > rank ? to = middle : from = middle + 1;
-    }
-    return from;
-}
-
-std::int64_t leastOf(const TypePlan& type)
-{
-    if (type.lengthWidth >= 4) return INT32_MIN; // as the tables hold them
-    return type.isSigned ? -(std::int64_t{1} << (8 * type.lengthWidth - 1)) : 0;
+    const std::int64_t least = type.lengthWidth >= 4 ? INT32_MIN // as the tables hold them
+                               : type.isSigned       ? -(std::int64_t{1} << (8 * type.lengthWidth - 1))
+                                                     : 0;
+    return least + static_cast<std::int64_t>(known.size() - 1);
 }
 
 } // namespace
 
-UnknownEnumerators::UnknownEnumerators(const TypePlan& type, const Enumerators& known)
-    : known_{known}, least_{leastOf(type)}, last_{known.additions.back()}
+// A replacement may be a known enumerator's number, too, and is then replaced in turn. This ends: no two have the same one.
+std::optional<std::int32_t> numberOfUnknown(const TypePlan& type, const Enumerators& known, std::uint64_t index)
 {
-    // There are as many numbers below the split as known ones in the whole range, so the known ones above find free ones below.
-    split_ = least_ + knownBelow(last_ - std::ssize(known.additions) + 1);
+    const std::int64_t end = endOfReplacements(type, known), last = known.additions.back();
+    if (last < end || index > static_cast<std::uint64_t>(last - end)) return std::nullopt;
+    auto number = static_cast<std::int32_t>(last - static_cast<std::int64_t>(index));
+    while (const auto position = known.find(number))
+        number = static_cast<std::int32_t>(end - 1 - static_cast<std::int64_t>(*position));
+    return number;
 }
 
-// Both lists ascend.
-std::int64_t UnknownEnumerators::knownBelow(std::int64_t number) const
+std::optional<std::uint64_t> indexOfUnknown(const TypePlan& type, const Enumerators& known, std::int32_t number)
 {
-    const auto count = [&](std::span<const std::int32_t> list) {
-        return std::ranges::lower_bound(list, number, std::ranges::less{}) - list.begin();
-    };
-    return count(known_.root) + count(known_.additions);
-}
-
-std::optional<std::int32_t> UnknownEnumerators::numberOf(std::uint64_t index) const
-{
-    if (last_ < split_ || index > static_cast<std::uint64_t>(last_ - split_)) return std::nullopt;
-    const std::int64_t number = last_ - static_cast<std::int64_t>(index);
-    const std::int64_t rank = knownBelow(number);
-    if (knownBelow(number + 1) == rank) return static_cast<std::int32_t>(number);
-    return static_cast<std::int32_t>(select(least_, split_, rank - knownBelow(split_),
-                                            [&](std::int64_t free) { return free + 1 - least_ - knownBelow(free + 1); }));
-}
-
-std::optional<std::uint64_t> UnknownEnumerators::indexOf(std::int32_t number) const
-{
-    std::int64_t own = number;
-    if (number < split_) {
-        const std::int64_t rank = number - least_ - knownBelow(number) + knownBelow(split_);
-        own = select(split_, last_, rank, [&](std::int64_t known) { return knownBelow(known + 1); });
-    }
-    const std::int64_t index = last_ - own;
-    if (index < std::ssize(known_.additions)) return std::nullopt;
+    const std::int64_t end = endOfReplacements(type, known);
+    while (number < end) number = known.at(static_cast<std::size_t>(end - 1 - number));
+    const std::int64_t index = std::int64_t{known.additions.back()} - number;
+    if (index < std::ssize(known.additions)) return std::nullopt;
     return static_cast<std::uint64_t>(index);
 }
 

@@ -119,7 +119,7 @@ std::int32_t additionAt(Decoder& decoder, const Type& type, Bit bit, const Enume
     const std::span<const std::int32_t> additions = known.additions;
     if (index < additions.size()) return additions[static_cast<std::size_t>(index)];
     if (additions.empty()) decoder.fail(bit, Row::notAmongEnumerated, index);
-    const std::optional<std::int32_t> number = UnknownEnumerators{type, known}.numberOf(index);
+    const std::optional<std::int32_t> number = numberOfUnknown(type, known, index);
     if (!number) decoder.fail(bit, Row::unsignedTooLong, index);
     return *number;
 }

@@ -89,22 +89,18 @@ Bit writeInteger(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t
 // The index of a value's enumerator, counted through the root and on through the additions.
 std::uint64_t enumerationIndex(VyrGlobal& world, const Type& type, const Enumerators& known, std::int64_t number)
 {
-    const auto [root, additions, arePositions] = known;
-    if (arePositions) {
-        if (static_cast<std::uint64_t>(number) >= root.size() + additions.size()) raise(world, Row::notAmongEnumerated, number);
+    if (known.arePositions) {
+        if (static_cast<std::uint64_t>(number) >= known.size()) raise(world, Row::notAmongEnumerated, number);
         return static_cast<std::uint64_t>(number);
     }
     // The tables hold 32 bits, and unsigned values their low 32 bits.
     if (!(type.isSigned ? std::in_range<std::int32_t>(number) : std::in_range<std::uint32_t>(number)))
         raise(world, Row::notAmongEnumerated, number);
     const auto enumerator = static_cast<std::int32_t>(number);
-    if (const auto found = std::ranges::find(root, enumerator); found != root.end())
-        return static_cast<std::uint64_t>(found - root.begin());
-    if (const auto found = std::ranges::find(additions, enumerator); found != additions.end())
-        return root.size() + static_cast<std::uint64_t>(found - additions.begin());
-    const auto unknown = additions.empty() ? std::nullopt : UnknownEnumerators{type, known}.indexOf(enumerator);
+    if (const auto position = known.find(enumerator)) return *position;
+    const auto unknown = known.additions.empty() ? std::nullopt : indexOfUnknown(type, known, enumerator);
     if (!unknown) raise(world, Row::notAmongEnumerated, number);
-    return root.size() + *unknown;
+    return known.root.size() + *unknown;
 }
 
 Bit writeEnumerated(Encoder& encoder, const Type& type, Bit bit, const std::uint8_t* value)

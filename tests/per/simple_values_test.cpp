@@ -114,7 +114,7 @@ TEST(PerNumbers, enumeratorsGoByIndex)
     cases.add("of a newer version", open, INT32_MAX - 70, both("1 1 | x01 x46"));
     cases.add("the same, unsigned", open, std::uint32_t{INT32_MAX - 5}, both("1 0000101"));
     const Type crowded = t.enumerated({{"stop", 0}, {"go", 5}}, {{"wait", 125}});
-    cases.add("of a newer version, not taken for an addition", crowded, std::int8_t{-126}, both("1 0000010"));
+    cases.add("of a newer version, not taken for an addition", crowded, std::int8_t{-128}, both("1 0000010"));
     cases.add("nor for one of the root", crowded, INT32_MIN + 1, both("1 1 | x04 x7FFFFFFA"));
     cases.add("the same, unsigned", crowded, std::uint32_t{0x80000001}, both("1 1 | x04 x7FFFFFFA"));
     cases.refuseValue("none", t.enumerated({{"a", 0}, {"b", 1}}), 2, VYR_RC_CONSTRAINT_VIOLATED, "ENUMERATED: 2");
