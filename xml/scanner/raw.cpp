@@ -1,5 +1,6 @@
 // Text that is wanted as it was written: QNames, the content of skipped and kept elements, attribute values in quotes.
 #include <algorithm>
+#include <charconv>
 
 #include "xml/scanner/scanner.hpp"
 
@@ -174,19 +175,6 @@ private:
     const Row tooLong_;
 };
 
-// Whether the test holds for a name that stands before a colon. It ends there.
-template <class Test>
-bool findPrefix(std::string_view text, const Test& test)
-{
-    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
-    for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
-        std::size_t start = colon;
-        while (start != 0 && isInPrefix(text[start - 1])) --start;
-        if (start != colon && test(text.substr(start, colon - start))) return true;
-    }
-    return false;
-}
-
 bool escapesApostrophes(const Attribute& attribute) { return attribute.hasApostrophe && attribute.hasQuotationMark; }
 
 } // namespace
@@ -214,16 +202,45 @@ std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t 
 
 bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
 {
-    return findPrefix(text, [&](std::string_view prefix) { return namespaces_.isDeclaredOutside(prefix, tag.depth); });
+    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
+    for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
+        std::size_t start = colon;
+        while (start != 0 && isInPrefix(text[start - 1])) --start;
+        if (start != colon && namespaces_.isDeclaredOutside(text.substr(start, colon - start), tag.depth)) return true;
+    }
+    return false;
 }
 
+// Any name in the text may be a prefix: values hold lists of them (exclude-result-prefixes), and references for their letters.
 void Scanner::collectPrefixes(std::string_view text)
 {
+    if (text.find("&#") != text.npos) text = replaceReferences(text);
     namespaces_.beginUse();
-    findPrefix(text, [&](std::string_view prefix) {
-        namespaces_.use(prefix);
-        return false;
-    });
+    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
+    for (auto end = text.begin(); end != text.end();) {
+        const auto start = std::find_if(end, text.end(), isInPrefix);
+        end = std::find_if_not(start, text.end(), isInPrefix);
+        namespaces_.use({start, end});
+    }
+}
+
+// Comments and CDATA sections may hold what only looks like a reference. It does no harm here.
+std::string_view Scanner::replaceReferences(std::string_view text)
+{
+    result_.clear();
+    for (std::size_t at; (at = text.find("&#")) != text.npos;) {
+        result_.append(text.substr(0, at));
+        text.remove_prefix(at + 2);
+        const bool isHex = text.starts_with('x');
+        text.remove_prefix(isHex);
+        std::uint32_t character = 0;
+        const char* const end = std::from_chars(text.data(), text.data() + text.size(), character, isHex ? 16 : 10).ptr;
+        text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+        if (text.starts_with(';')) text.remove_prefix(1);
+        result_.appendUtf8(character);
+    }
+    result_.append(text);
+    return result_.view();
 }
 
 std::size_t Scanner::writtenSize(const Declaration& declaration)

@@ -231,11 +231,12 @@ public:
         }
     }
 
-    // The same for those that the element's text needs to stand alone: its own, the default namespace, and the prefixes in the
-    // text. In values anything that looks like one counts.
+    // The same for those that the element's text needs to stand alone: its own, the default namespace, and all prefixes that
+    // the text names.
     template <class Visit>
     void forEachDeclarationFor(const Tag& tag, std::string_view text, Visit&& visit)
     {
+        if (!namespaces_.newest()) return;
         collectPrefixes(text);
         for (const Declaration* declaration = namespaces_.newest(); declaration; declaration = declaration->older) {
             const bool isOwn = declaration->depth >= tag.depth;
@@ -382,6 +383,7 @@ private:
     std::optional<std::string_view> verbatim(const Tag& tag, std::uint64_t end) const;
     static std::size_t writtenSize(const Declaration& declaration);
     void collectPrefixes(std::string_view text);
+    std::string_view replaceReferences(std::string_view text);
 
     Reader reader_;
     std::int32_t item_ = nothing;
