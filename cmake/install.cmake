@@ -13,18 +13,21 @@ install(EXPORT vyrapi NAMESPACE vyrapi:: FILE vyrapi-targets.cmake DESTINATION $
 install(FILES ${PROJECT_BINARY_DIR}/vyrapi-config.cmake ${PROJECT_BINARY_DIR}/vyrapi-config-version.cmake
     DESTINATION ${package_folder})
 
+# In /usr the pkg-config file has plain paths. Only so does pkg-config know the system's folders, and leave them out: named, they
+# would come before other folders that a program names.
+cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_LIBDIR BASE_DIRECTORY /usr OUTPUT_VARIABLE libdir)
+cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_INCLUDEDIR BASE_DIRECTORY /usr OUTPUT_VARIABLE includedir)
+configure_file(cmake/vyrapi.pc.in pkgconfig/usr/vyrapi.pc @ONLY)
+
 cmake_path(RELATIVE_PATH CMAKE_INSTALL_FULL_INCLUDEDIR BASE_DIRECTORY ${CMAKE_INSTALL_FULL_LIBDIR}/pkgconfig
     OUTPUT_VARIABLE way_to_headers)
 set(libdir "\${pcfiledir}/..")
 set(includedir "\${pcfiledir}/${way_to_headers}")
-configure_file(cmake/vyrapi.pc.in vyrapi.pc @ONLY)
-install(FILES ${PROJECT_BINARY_DIR}/vyrapi.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+configure_file(cmake/vyrapi.pc.in pkgconfig/vyrapi.pc @ONLY)
 
-# In /usr the paths are plain. Only so does pkg-config know the system's folders, and leave them out: named, they would come
-# before other folders that a program names.
-cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_LIBDIR BASE_DIRECTORY /usr OUTPUT_VARIABLE libdir)
-cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_INCLUDEDIR BASE_DIRECTORY /usr OUTPUT_VARIABLE includedir)
-configure_file(cmake/vyrapi.pc.in system/vyrapi.pc @ONLY)
-install(CODE "if(CMAKE_INSTALL_PREFIX STREQUAL \"/usr\")
-    file(INSTALL \"${PROJECT_BINARY_DIR}/system/vyrapi.pc\" DESTINATION \"${libdir}/pkgconfig\")
-endif()")
+cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_LIBDIR BASE_DIRECTORY "\${CMAKE_INSTALL_PREFIX}" OUTPUT_VARIABLE libdir)
+install(CODE "set(folder \"${PROJECT_BINARY_DIR}/pkgconfig\")
+if(CMAKE_INSTALL_PREFIX STREQUAL \"/usr\")
+    string(APPEND folder /usr)
+endif()
+file(INSTALL \"\${folder}/vyrapi.pc\" DESTINATION \"${libdir}/pkgconfig\")")
