@@ -147,6 +147,7 @@ private:
 
     void noteDefault() const
     {
+        if (!followsRelations(decoder_.world)) return;
         const Place place =
             type_.plan->isPointer ? Place{load<void*>(frame_.place), 0} : decoder_.builder.placeOf(frame_.place);
         const Locked block{decoder_.world, place.block};
