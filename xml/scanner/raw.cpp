@@ -1,6 +1,5 @@
 // Text that is wanted as it was written: QNames, the content of skipped and kept elements, attribute values in quotes.
 #include <algorithm>
-#include <charconv>
 
 #include "xml/scanner/scanner.hpp"
 
@@ -211,10 +210,9 @@ bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
     return false;
 }
 
-// Any name in the text may be a prefix: values hold lists of them (exclude-result-prefixes), and references for their letters.
+// Any name in the text may be a prefix: values hold lists of them (exclude-result-prefixes).
 void Scanner::collectPrefixes(std::string_view text)
 {
-    if (text.find("&#") != text.npos) text = replaceReferences(text);
     namespaces_.beginUse();
     const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
     for (auto end = text.begin(); end != text.end();) {
@@ -222,25 +220,6 @@ void Scanner::collectPrefixes(std::string_view text)
         end = std::find_if_not(start, text.end(), isInPrefix);
         namespaces_.use({start, end});
     }
-}
-
-// Comments and CDATA sections may hold what only looks like a reference. It does no harm here.
-std::string_view Scanner::replaceReferences(std::string_view text)
-{
-    result_.clear();
-    for (std::size_t at; (at = text.find("&#")) != text.npos;) {
-        result_.append(text.substr(0, at));
-        text.remove_prefix(at + 2);
-        const bool isHex = text.starts_with('x');
-        text.remove_prefix(isHex);
-        std::uint32_t character = 0;
-        const char* const end = std::from_chars(text.data(), text.data() + text.size(), character, isHex ? 16 : 10).ptr;
-        text.remove_prefix(static_cast<std::size_t>(end - text.data()));
-        if (text.starts_with(';')) text.remove_prefix(1);
-        result_.appendUtf8(character);
-    }
-    result_.append(text);
-    return result_.view();
 }
 
 std::size_t Scanner::writtenSize(const Declaration& declaration)

@@ -383,7 +383,6 @@ private:
     std::optional<std::string_view> verbatim(const Tag& tag, std::uint64_t end) const;
     static std::size_t writtenSize(const Declaration& declaration);
     void collectPrefixes(std::string_view text);
-    std::string_view replaceReferences(std::string_view text);
 
     Reader reader_;
     std::int32_t item_ = nothing;

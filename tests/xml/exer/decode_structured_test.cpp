@@ -124,12 +124,12 @@ TEST_P(ExerDecodeStructured, NewerVersionsAreKept)
              "<V xmlns:x='urn:x?a&amp;b' x:n='3'><a>1</a><b>2</b><c>2</c><d>2</d><e f='1' g='2'><x:y/></e></V>");
     const auto byName = c.list({pointingTo<std::uint8_t>(
         R"(<e xmlns:own="urn:own" xmlns="urn:d" xmlns:é="urn:e" xmlns:z="urn:z" xmlns:y="urn:y" xmlns:x="urn:x")"
-        R"( g="w y" f="x:n">../z:a/&#xe9;&#58;b<c/></e>)")});
+        R"( g="w y" f="x:n">../z:a/é:b<c/></e>)")});
     c.accept("also where only a value names them", growing.inNamespace("urn:d", "d"),
              Growing{1, two, two, two, c.keep(UnknownAdditions{{1, c.keep<std::uint8_t>(0x80)}, byName})},
              "<V xmlns:x='urn:x' xmlns:u='urn:u' xmlns:y='urn:y' xmlns:z='urn:z' xmlns:é='urn:e' xmlns='urn:d'>"
              "<a xmlns=''>1</a><b xmlns=''>2</b><c xmlns=''>2</c><d xmlns=''>2</d>"
-             "<e xmlns:own='urn:own' f='x:n' g='w y'>../z:a/&#xe9;&#58;b<c/></e></V>");
+             "<e xmlns:own='urn:own' f='x:n' g='w y'>../z:a/é:b<c/></e></V>");
     c.refuse<Growing>("before a component of the root", growing, "<e/><a>1</a>", "0157E");
     c.refuse<Growing>("an addition is missing", growing, "<a>1</a><c>2</c><d>2</d>", "0088E");
     c.refuse<Growing>("half a group", growing, "<a>1</a><b>2</b><c>2</c>", "0095E");
