@@ -46,7 +46,7 @@ private:
     unsigned search(unsigned position, std::uint16_t tag) const;
     unsigned passUnknown(unsigned position, Header header, bool& hasUnknown);
     unsigned insertionPoint() const;
-    bool passesForComponent(std::uint16_t tag, bool isBehindUnknown) const;
+    bool passesForComponent(std::uint16_t tag) const;
     bool belongsToComponent(std::uint16_t tag) const;
 
     struct Expected
@@ -115,12 +115,12 @@ unsigned SequenceMismatches::passUnknown(unsigned position, Header header, bool&
         refuseAt(position, header);
         return position;
     }
-    if (passesForComponent(header.tag(), hasUnknown)) {
+    if (!hasUnknown && passesForComponent(header.tag())) {
         refuse(header);
-    } else {
-        keeps ? keep(header) : skip(header);
-        hasUnknown = true;
+        return position;
     }
+    keeps ? keep(header) : skip(header);
+    hasUnknown = true;
     return position;
 }
 
@@ -132,14 +132,13 @@ unsigned SequenceMismatches::insertionPoint() const
     return lists()[0] != type_.entry->subKind + count() ? lists()[count()] : count() + 1;
 }
 
-// X.680 25.6 and 52.7: the first addition never has the tag of an optional component directly before it. So this is that
-// component, which comes too late. One that is kept would also be taken for it when the value is encoded without it, as DER
-// does with a DEFAULT value. Behind the first, the tags of the extension root may come again.
-bool SequenceMismatches::passesForComponent(std::uint16_t tag, bool isBehindUnknown) const
+// X.680 25.6 and 52.7: the first unknown addition never has the tag of an optional component directly before it. So this is
+// that component, which comes too late. One that is kept would also be taken for it when the value is encoded without it, as
+// DER does with a DEFAULT value. Behind the first, any tag may come again.
+bool SequenceMismatches::passesForComponent(std::uint16_t tag) const
 {
-    const auto counts = [=](const Component& one) { return one.mayBeLeftOut && (one.isAddition || !isBehindUnknown); };
     unsigned first = type_.holder ? holder() : insertionPoint();
-    while (first > 1 && counts(component(first - 1))) --first;
+    while (first > 1 && component(first - 1).mayBeLeftOut) --first;
     if (first == holder()) ++first;
     const unsigned number = first <= count() ? search(first, tag) : 0;
     return number != 0 && number != holder() && !component(number).hasAnyTag;

@@ -35,7 +35,7 @@ bool beginsWith(const Type& type, std::uint16_t tag)
 }
 
 // For an element in the place of this component. In a SEQUENCE it may be taken for one of those before it as far back as they
-// may be absent, behind an unknown element only for an addition, and for those behind it up to one that must come.
+// may be absent, unless an unknown element stands between, and for those behind it up to one that must come.
 bool isTakenForAnother(const Context& context, const Type& type, const Component& component, std::uint16_t tag,
                        bool isBehindUnknown)
 {
@@ -46,7 +46,7 @@ bool isTakenForAnother(const Context& context, const Type& type, const Component
     }
     const auto mayBeAbsent = [](const Component& one) { return one.holdsUnknown || mayBeLeftOut(*one.field); };
     const Component* next = &component;
-    while (next != begin && mayBeAbsent(next[-1]) && (next[-1].isAddition || !isBehindUnknown)) --next;
+    while (!isBehindUnknown && next != begin && mayBeAbsent(next[-1])) --next;
     for (; next != begin + type.componentCount; ++next) {
         if (next != &component && !next->holdsUnknown && beginsWith(*next->ber, tag)) return true;
         if (next >= &component && !mayBeAbsent(*next)) break;

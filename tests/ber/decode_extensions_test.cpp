@@ -123,7 +123,8 @@ TEST(BerDecoderExtensions, ComponentsThatComeTooLateAreNoAdditions)
     cases.run();
 }
 
-// Known: V ::= SEQUENCE { id [0] INTEGER, level INTEGER OPTIONAL, ... }. Newer: flag BOOLEAN, size INTEGER behind it.
+// Known: V ::= SEQUENCE { id [0] INTEGER, level INTEGER OPTIONAL, ... }, or with level as an addition. Newer: flag BOOLEAN,
+// size INTEGER behind it.
 TEST(BerDecoderExtensions, AdditionsMayUseATagAgainBehindTheFirst)
 {
     struct V
@@ -132,20 +133,22 @@ TEST(BerDecoderExtensions, AdditionsMayUseATagAgainBehindTheFirst)
         std::int8_t id, level;
         UnknownAdditions* unknown;
     };
-    DecodingCases cases;
-    TableBuilder& t = cases.types;
-    const Field id = t.field("id", t.integer().implicitTag(0), &V::id),
-                level = t.field("level", t.integer(), &V::level).optional(0x80);
-    const Type dropping = t.sequence<V>("Dropping").fields({id, level, t.more()});
-    const Type keeping = t.sequence<V>("Keeping").fields({id, level, t.more(), t.unknown(&V::unknown)});
-    cases.add<V>("dropped", dropping, "30 09 80 01 07 01 01 FF 02 01 09", "30 03 80 01 07");
-    cases.add<V>("dropped, with a level", dropping, "30 0C 80 01 07 02 01 03 01 01 FF 02 01 09", "30 06 80 01 07 02 01 03");
-    cases.add<V>("kept", keeping, "30 09 80 01 07 01 01 FF 02 01 09");
-    cases.add<V>("kept, with a level", keeping, "30 0C 80 01 07 02 01 03 01 01 FF 02 01 09");
-    for (const Type& type : {dropping, keeping})
+    for (const unsigned form : {0, 1, 2, 3}) {
+        const bool isAddition = form & 1, isKept = form & 2;
+        DecodingCases cases;
+        TableBuilder& t = cases.types;
+        std::vector<Field> fields{t.field("id", t.integer().implicitTag(0), &V::id),
+                                  t.field("level", t.integer(), &V::level).optional(0x80), t.more()};
+        if (isAddition) std::swap(fields[1], fields[2]);
+        if (isKept) fields.push_back(t.unknown(&V::unknown));
+        const Type type = t.sequence<V>("V").fields(fields);
+        const char *const newer = "30 09 80 01 07 01 01 FF 02 01 09", *const full = "30 0C 80 01 07 02 01 03 01 01 FF 02 01 09";
+        cases.add<V>("without a level", type, newer, isKept ? newer : "30 03 80 01 07");
+        cases.add<V>("with a level", type, full, isKept ? full : "30 06 80 01 07 02 01 03");
         cases.refuse<V>("a second level", type, "30 09 80 01 07 02 01 03 02 01 09",
                         "D0047E: Tag not recognized: [UNIVERSAL 2]");
-    cases.run();
+        cases.run();
+    }
 }
 
 // ---- Kept for the encoder ----

@@ -95,8 +95,6 @@ TEST(BerDecoderHostile, keepsNoAdditionThatPassesForAComponent)
         cases.refuse<Keeping>("a DEFAULT twice", type, "30 09 87 01 00 80 01 01 80 01 09", "D0047E: Tag not recognized: [0]");
         cases.refuse<Keeping>("behind the next one", type, "30 09 87 01 00 81 01 01 80 01 09",
                               "D0047E: Tag not recognized: [0]");
-        cases.refuse<Keeping>("behind an unknown one", type, "30 09 87 01 00 85 01 01 81 01 09",
-                              "D0047E: Tag not recognized: [1]");
         cases.add<Keeping>("the tag of a mandatory component", type, "30 06 87 01 00 87 01 09");
         cases.run();
     }
