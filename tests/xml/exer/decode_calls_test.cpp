@@ -126,6 +126,18 @@ TEST_F(ExerDecodeCall, AnyElementMayNameItsSchema)
     start(pair<int, int>(t, number, number));
     EXPECT_TRUE((decode<Pair<int, int>>("<P" + hint + "><a" + hint + ">1</a><b>2</b></P>"))) << world->message();
     EXPECT_THAT((refusal<Pair<int, int>>("<P schemaLocation='x'/>")), HasSubstr("0229S"));
+
+    // Kept as an addition, it would go by no other rules.
+    struct Growing
+    {
+        std::uint8_t present;
+        int a;
+        UnknownAdditions unknown;
+    };
+    start(t.sequence<Growing>("G", {t.field("a", number, &Growing::a), t.more(), t.unknown(&Growing::unknown).optional(0x80)}));
+    const auto growing = decode<Growing>("<G" + hint + "><a>1</a></G>");
+    ASSERT_TRUE(growing) << world->message();
+    EXPECT_EQ(growing->present, 0);
 }
 
 TEST_F(ExerDecodeCall, ADeferredValueKeepsItsOwnElement)

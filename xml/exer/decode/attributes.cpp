@@ -82,8 +82,8 @@ bool Structure::readAttribute(std::size_t index, const xml::Attribute& attribute
 
 bool Structure::passUnknown(xml::Attribute& attribute)
 {
-    if (skipsUnknown()) return true;
-    if (!frame_.has(isGuessed) && !scanner_.isSchemaHint(attribute.name)) {
+    if (skipsUnknown() || scanner_.isSchemaHint(attribute.name)) return true;
+    if (!frame_.has(isGuessed)) {
         if (!type_.plan->isExtensible) return frame_.refuse(Row::exerUnknownAttribute, attribute.name);
         hasUnknown_ = true;
     }
