@@ -184,6 +184,7 @@ TEST(XerEncoder, putsDeferredValuesUnderTheirOwnName)
         cases.add(d, holding("<b:D.1 xmlns:b='urn:b'>7</b:D.1>"), "<D>7</D>");
         // A decoder of E-XER keeps the element with the document's namespaces and its attributes, for which XER has no place.
         cases.add(d, holding("<D xmlns = 'urn:a' xmlns:b=\"urn:b='\">7</D>"), "<D>7</D>");
+        cases.add(d, holding("<b:D xmlns:b='urn:b'><b:n>b:7</b:n><n xmlns='urn:a'/></b:D>"), "<D><n>b:7</n><n/></D>");
         for (const char* bad : {"\x02\x01\x05", "<R>", "<R>7</R></D><D>", "<?", "x<R/>", "<D xmlns='urn:a' a='1'>7</D>"})
             cases.refuse(d, holding(bad), "E0037E");
         const auto decoded = [&](const Outcome& outcome) {
@@ -216,6 +217,7 @@ TEST(XerEncoder, writesContainedValues)
     cases.add(same, C{{}, &five}, "<C>\n  <N>5</N>\n</C>", "<C><N>5</N></C>");
     cases.add(same, C{}, "<C/>");
     cases.add(same, C{bytes("<N/>"), &five}, "<C>3C4E2F3E</C>", "<C><N/></C>");
+    cases.add(same, C{bytes("<n:N/>"), nullptr}, "<C>3C6E3A4E 2F3E</C>", "<C><N/></C>");
     cases.add(same, C{bytes("\x01\x02"), &five}, "<C>0102</C>", "<C><N>5</N></C>");
     cases.add(same, C{bytes("\x01\x02"), nullptr}, "<C>0102</C>",
               {VYR_RC_INVALID_ENCODING, "XML encoding for contained type should have been used"});

@@ -182,18 +182,20 @@ TEST(XerEncoder, writesKeptExtensionsWhenTheyAreElements)
     cases.refuse(older, Older{0x80, 7, {{}, {3, kept}}}, "E0037E");
     cases.refuse(choice, OlderChoice{2, {{0, kept[2]}}}, "E0037E");
 
-    // A decoder of E-XER keeps the namespaces in force, too.
+    // What came by E-XER may have namespaces, which XER has not.
     const auto add = [&](const char* text, const std::string& sent) {
         cases.add(choice, OlderChoice{2, {{0, pointingTo<std::uint8_t>(text)}}}, "<C>\n  " + sent + "\n</C>",
                   "<C>" + sent + "</C>");
     };
     for (const char* const text : {"<b>1<c/>2</b>", "<b><c>1</c><d/><c>2</c></b>"}) add(text, text);
-    add("<b xmlns:n='urn:n'>1</b>", "<b>1</b>");
+    add("<b xmlns='urn:n' xmlns:m='urn:m'><m:c>n:1</m:c><d xmlns=''/></b>", "<b><c>n:1</c><d/></b>");
+    add("<n:b/>", "<b/>");
+    for (const char* const known : {"<n:a/>", "<n:a xmlns:n='urn:n'>1</n:a>"})
+        cases.refuse(choice, OlderChoice{2, {{0, pointingTo<std::uint8_t>(known)}}}, "E0037E");
 
-    // From E-XER, too. No XER decoder can skip them.
+    // No XER decoder can skip these.
     static std::pair<Counted<std::uint8_t>, const char*> foreign[] = {
-        {pointingTo<std::uint8_t>("<b xmlns='urn:n'>1</b>"), "E0167E"},
-        {pointingTo<std::uint8_t>("<!-- x='' --><n:b/>"), "E0167E"},
+        {pointingTo<std::uint8_t>("<b xmlns:n='urn:n' n:x='1'>1</b>"), "E0167E"},
         {pointingTo<std::uint8_t>("<_b/>"), "E0166E"},
         {pointingTo<std::uint8_t>("<b><c x='1'/></b>"), "E0167E"},
         {pointingTo<std::uint8_t>("<b><c.d/></b>"), "E0167E"},

@@ -31,7 +31,7 @@ void writeStoredText(const Element& element, std::string_view stored)
     VyrGlobal& world = out.world();
     if (!isConverting(world)) {
         Scratch room{world};
-        const std::string_view text = withoutDeclarations(world, stored, room);
+        const std::string_view text = withoutUnusedPrefixes(world, stored, room);
         if (isElement(world, text, Receiver::keepsIt)) return putElement(out, text);
     }
     if (out.isCanonical) raise(world, Row::xmlNotCanonical, reasonText(Canonical::openTypeHex));
@@ -121,7 +121,7 @@ void writeKept(const Type& type, const Element& holder, const Value& encoding, S
     refuseUnknownBinary(world);
     Scratch room{world};
     const std::string_view kept = encoding ? asText(onlyPiece(encoding, Form::pointer).octets()) : "";
-    const std::string_view text = withoutDeclarations(world, kept, room);
+    const std::string_view text = withoutNamespaces(kept, room);
     if (isNamedLikeAComponent(type, requireElement(world, text))) raise(world, Row::misencodedValue);
     if (out.isTracing) traceText(holder, About::length, text);
     if (start == Start::newLine) {
@@ -195,7 +195,8 @@ void _vyr_ex_defer(VyrXerEncFrame* frame)
     const std::uint8_t* const stored = StoredEncoding{value, parts}.data;
     if (!stored) raise(value.world, Row::notImplementedYet); // it lies in a file
     const std::string_view document = asText({stored, parts.length});
-    const std::string_view content = rootContent(value.world, document);
+    Scratch room{value.world};
+    const std::string_view content = rootContent(value.world, document, room);
     if (isBare) {
         requireElement(value.world, content);
         putElement(out, content);
@@ -227,7 +228,7 @@ void _vyr_ex_containing(VyrXerEncFrame* frame)
     // Under CXER contents with the same rules stand there as XML.
     const auto size = static_cast<std::size_t>(octetsOf(string.type->plan->unit, encoded.units));
     Scratch room{value.world};
-    const std::string_view text = withoutDeclarations(value.world, asText({encoded.data, size}), room);
+    const std::string_view text = withoutNamespaces(asText({encoded.data, size}), room);
     if (isElement(value.world, text, Receiver::any)) {
         frame->writeElement([&] { putElement(out, text); });
         if (out.isTracing) traceText(*frame, About::encodedLength, text);

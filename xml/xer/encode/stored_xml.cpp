@@ -39,12 +39,18 @@ std::span<const std::string_view> namesBeforeColons(std::string_view text, Scrat
     return names;
 }
 
-// Namespaces mean nothing to XER.
-bool hasAttributes(std::string_view startTag)
+// Copies a start tag without the attributes whose names are to be dropped.
+template <class IsDropped>
+void copyTag(std::string_view tag, Scratch& room, IsDropped isDropped)
 {
-    while (const auto attribute = takeAttribute(startTag))
-        if (attribute->name != "xmlns" && !attribute->name.starts_with("xmlns:")) return true;
-    return false;
+    const char *copied = tag.data(), *const end = copied + tag.size();
+    while (const auto attribute = takeAttribute(tag)) {
+        if (!isDropped(attribute->name)) continue;
+        const std::string_view before{copied, attribute->name.data()};
+        room.append(asOctets(before.substr(0, before.find_last_not_of(xmlSpaces) + 1)));
+        copied = tag.data();
+    }
+    room.append(asOctets({copied, end}));
 }
 
 // ---- Texts ----
@@ -149,37 +155,54 @@ std::string_view requireElement(VyrGlobal& world, std::string_view text)
     }
 }
 
-std::string_view rootContent(VyrGlobal& world, std::string_view document)
+std::string_view rootContent(VyrGlobal& world, std::string_view stored, Scratch& room)
 {
+    std::string_view document = withoutNamespaces(stored, room);
     for (std::string_view rest = document; isAllXmlSpace(takeCharacterData(rest)) && !rest.empty(); document = rest) {
-        const Markup root = takeMarkup(rest);
+        Markup root = takeMarkup(rest);
         if (!root.opensElement()) continue;
-        if (hasAttributes(root.text) || !isWellFormedXml(document, Fragment::oneElement)) break;
+        if (takeAttribute(root.text) || !isWellFormedXml(document, Fragment::oneElement)) break;
         return root.kind == Markup::Kind::emptyTag ? std::string_view{} : decode::storedContent(world, rest);
     }
     raise(world, Row::misencodedValue);
 }
 
-std::string_view withoutDeclarations(VyrGlobal& world, std::string_view stored, Scratch& room)
+std::string_view withoutUnusedPrefixes(VyrGlobal& world, std::string_view stored, Scratch& room)
 {
     const std::string_view text = withoutDeclaration(stored);
     if (!text.starts_with('<')) return text;
-    std::string_view behind = text;
-    const Markup root = takeMarkup(behind);
+    std::string_view rest = text;
+    const Markup root = takeMarkup(rest);
     if (!root.opensElement() || root.text.find("xmlns:") == root.text.npos) return text;
 
     Scratch names{world};
     const auto used = namesBeforeColons(text, names);
-    std::string_view tag = root.text;
-    const char* rest = text.data();
-    while (const auto attribute = takeAttribute(tag)) {
-        const std::string_view name = attribute->name;
-        if (!name.starts_with("xmlns:") || std::ranges::binary_search(used, name.substr(6))) continue;
-        const std::string_view before{rest, name.data()};
-        room.append(asOctets(before.substr(0, before.find_last_not_of(xmlSpaces) + 1)));
-        rest = tag.data();
+    copyTag(root.text, room, [used](std::string_view attribute) {
+        return attribute.starts_with("xmlns:") && !std::ranges::binary_search(used, attribute.substr(6));
+    });
+    room.append(asOctets(rest));
+    return asText(room.octets());
+}
+
+std::string_view withoutNamespaces(std::string_view stored, Scratch& room)
+{
+    const std::string_view text = withoutDeclaration(stored);
+    if (text.find(':') == text.npos && text.find("xmlns") == text.npos) return text;
+    for (std::string_view rest = text; !rest.empty();) {
+        room.append(asOctets(takeCharacterData(rest)));
+        if (rest.empty()) break;
+        const Markup markup = takeMarkup(rest);
+        if (!markup.opensElement() && markup.kind != Markup::Kind::endTag) {
+            room.append(asOctets(markup.text));
+            continue;
+        }
+        std::string_view tag = markup.text;
+        const std::size_t opening = markup.opensElement() ? 1 : 2;
+        room.append(asOctets(tag.substr(0, opening)));
+        tag.remove_prefix(opening);
+        tag.remove_prefix(tag.substr(0, tag.find_first_of(" \t\r\n/>")).find(':') + 1);
+        copyTag(tag, room, [](std::string_view attribute) { return attribute == "xmlns" || attribute.starts_with("xmlns:"); });
     }
-    room.append(asOctets({rest, text.data() + text.size()}));
     return asText(room.octets());
 }
 

@@ -20,12 +20,17 @@ bool isElement(VyrGlobal& world, std::string_view text, Receiver receiver);
 // The same for any receiver, but raises the error. Returns the element's name.
 std::string_view requireElement(VyrGlobal& world, std::string_view text);
 
-// What stands between the tags of a document's root element. Raises an error when it can't stand under another name.
-std::string_view rootContent(VyrGlobal& world, std::string_view document);
+// What stands between the tags of a document's root element, without namespaces. Raises an error when it can't stand under
+// another name. room: for the text if it has to be copied, here and below.
+std::string_view rootContent(VyrGlobal& world, std::string_view document, Scratch& room);
 
-// Stored text without the declarations that have no place or use in it: an XML declaration, and the prefixes of an element that
-// a decoder of E-XER has kept with all namespaces in force. room: for the text if it has to be copied.
-std::string_view withoutDeclarations(VyrGlobal& world, std::string_view stored, Scratch& room);
+// A decoder of E-XER keeps an element with the namespaces that were in force. Both functions also remove an XML declaration.
+//
+// What a receiver keeps as XML needs its namespaces again when it goes on by E-XER. But the prefixes that it doesn't use would
+// hinder a receiver who knows its type.
+std::string_view withoutUnusedPrefixes(VyrGlobal& world, std::string_view stored, Scratch& room);
+// All else is read or skipped as XER, which has neither prefixes nor attributes.
+std::string_view withoutNamespaces(std::string_view stored, Scratch& room);
 
 // Under CXER in canonical form, which XML with comments does not have.
 void putElement(Encoder& out, std::string_view text);
