@@ -278,13 +278,14 @@ void extensions(Documents& d)
           R"(<Q><x xmlns="urn:a&amp;b">1</x></Q>)");
     for (const char* const text : {R"(<x xmlns="urn:k">1</x>)", "<k:x>1</k:x>", "<q:x a='>' xmlns:q = 'urn&#58;k'>1</q:x>"})
         d.refuse("a known one", qualified, unknown(text), "0037E");
-    d.addOneWay("a kept type is the whole element", choice.useType(), unknown("<C>z</C>"), "<C>z</C>");
 
     // Only what has an element has a name that a kept one can't have.
     const char *const ofNewType = R"(<x xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xsi:type="y">1</x>)",
                       *const ofKnownType = R"(<x xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xsi:type="x">1</x>)";
     d.add("a kept type of an element named like an alternative", choice.named("x").useType(), unknown(ofNewType), ofNewType);
     d.refuse("a known type", choice.named("x").useType(), unknown(ofKnownType), "0037E");
+    for (const char* const text : {"<x>1</x>", "<x xmlns:q='urn:q' q:type='y'>1</x>"})
+        d.refuse("the first type, which needs no attribute", choice.named("x").useType(), unknown(text), "0037E");
     const Type order = t.sequenceOf(t.enumerated({{"a", 0}, {"b", 1}}));
     const Type ordered = t.sequence<Ordered>("O", {t.field("order", order, &Ordered::order), t.field("a", number, &Ordered::a),
                                                    t.field("b", number, &Ordered::b), t.more(), t.unknown(&Ordered::unknown)})

@@ -111,10 +111,16 @@ void checkElement(const Encoder& encoder, std::string_view text)
 
 // ---- Unknown extensions: the second component of their holder has the texts ----
 
-std::optional<std::string_view> typeAttributeIn(std::string_view tag)
+// What names the type of a kept element under USE-TYPE. uri: the attribute's namespace.
+std::optional<std::string_view> typeAttributeIn(std::string_view tag, std::string_view uri)
 {
-    while (auto attribute = takeAttribute(tag))
-        if (attribute->name.ends_with(":type")) return takeWord(attribute->value, xmlSpaces);
+    for (std::string_view rest = tag; auto attribute = takeAttribute(rest);) {
+        const std::string_view name = attribute->name;
+        if (!name.ends_with(":type")) continue;
+        const auto declared = declaredNamespace(tag, name.substr(0, name.find(':')));
+        if (declared && *declared != uri) break;
+        return takeWord(attribute->value, xmlSpaces);
+    }
     return std::nullopt;
 }
 
@@ -147,8 +153,8 @@ bool isNamedLikeAComponent(const ValueFrame& whole, std::string_view element)
     std::string_view name = tag.substr(1, tag.find_first_of(" \t\r\n/>") - 1);
     const bool isByType = namesByType(whole.type);
     if (isByType) {
-        const auto type = typeAttributeIn(tag);
-        if (!type) return false;
+        const auto type = typeAttributeIn(tag, whole.encoder.namespaces.uriOf(whole.encoder.table.controlNs));
+        if (!type || type->find('&') != type->npos) return true; // without the attribute it is the first alternative
         name = *type;
     }
     return std::ranges::any_of(whole.type.components, [&](const Component& component) {
