@@ -33,7 +33,8 @@ void traceTotal(DecodeCall& call)
 
 // What an open type holds is never compressed.
 StoredInput::StoredInput(VyrGlobal& world, Input& input, void*& encoding, std::uint32_t& length, std::uint32_t flags)
-    : state_{world.block->state, world.block->state | (world.decFlags & COMPRESS ? VYR_STATE_STORED_ENCODING : 0)},
+    : settings_{world},
+      state_{world.block->state, world.block->state | (world.decFlags & COMPRESS ? VYR_STATE_STORED_ENCODING : 0)},
       decFlags_{world.decFlags, world.decFlags & ~std::uint32_t{COMPRESS}},
       input_{input},
       encoding_{encoding},

@@ -35,6 +35,7 @@
 #include "coder/decode/relations.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/settings.h"
 
 namespace vyr {
@@ -290,6 +291,7 @@ public:
     void close() const; // encoding and length then tell what is left
 
 private:
+    const KeepSettings settings_;
     const Restore<std::uint32_t> state_;
     const Restore<std::uint32_t> decFlags_;
     Input& input_;

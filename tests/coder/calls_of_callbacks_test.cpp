@@ -230,6 +230,27 @@ TEST_P(CallsOfCallbacks, readWhatTheyAreGiven)
     });
 }
 
+// Open types that wait for their key are decoded without COMPRESS, which is not the program's setting.
+TEST_P(CallsOfCallbacks, mayExpandOnADuplicate)
+{
+    World world(types, linkOf(rules(), types), vyrLinkZlib);
+    begin(world, COMPRESS);
+    Octets five = world.encode(rules().number, std::int32_t{5}, low);
+    const Octets list = world.encode(rules().number, Letters{2, two}, letters);
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    int calls = 0;
+    action = [&](VyrGlobal* own) {
+        VyrGlobal duplicate;
+        ASSERT_EQ(vyrDupWorld(own, &duplicate), 0);
+        EXPECT_EQ(numberIn(&duplicate, five.data(), five.size()), 5);
+        vyrterm(&duplicate);
+        ++calls;
+    };
+    EXPECT_TRUE(world.decode<Letters>(rules().number, list, letters)) << world.message();
+    action = nullptr;
+    EXPECT_GT(calls, 1);
+}
+
 TEST_P(CallsOfCallbacks, readAMarkedFileFromItsStart)
 {
     World world(types, linkOf(rules(), types), vyrLinkConstraint);
