@@ -10,9 +10,9 @@
 #include "core/call/call.hpp"
 #include "core/memory/locked.hpp"
 #include "core/memory/pointer_set.hpp"
-#include "core/model/contents.hpp"
 #include "core/model/held_data.hpp"
 #include "core/table/plan.hpp"
+#include "values/contents.hpp"
 #include "vyr/flags.h"
 #include "vyr/values.h"
 

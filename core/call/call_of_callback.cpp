@@ -113,7 +113,8 @@ int runApart(VyrGlobal& world, const std::function<int()>& calls)
 
 int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp)
 {
-    return runApart(world, [&] { return runCall(world, kind, flags, work, cleanUp); });
+    const auto call = [&] { return runCall(world, kind, flags, work, cleanUp); };
+    return runApart(world, std::ref(call)); // std::function allocates no memory for a reference
 }
 
 } // namespace vyr

@@ -374,7 +374,7 @@ TEST_P(Callbacks, mayEncodeOnADuplicate)
     EXPECT_EQ(encoding, expected);
 }
 
-// Nor what contents with rules of their own make of them, while they are checked, copied and printed.
+// Nor what contents with rules of their own make of them, while they are checked, copied, printed and encoded.
 TEST_P(Callbacks, getTheProgramsRulesForADuplicate)
 {
     TableBuilder t;
@@ -402,8 +402,12 @@ TEST_P(Callbacks, getTheProgramsRulesForADuplicate)
     EXPECT_EQ(vyrCpyValue(&world, 1, &value, &copy), 0);
     EXPECT_GT(std::exchange(calls, 0), 1);
     EXPECT_EQ(vyrPrintPDU(&world, 1, &value), 0);
-    EXPECT_GT(calls, 1);
+    EXPECT_GT(std::exchange(calls, 0), 1);
+    VyrBuf encoding{};
+    vyrEncode(&world, 1, &value, &encoding); // checks the value first; then OER refuses the contents
+    EXPECT_GT(calls, 0);
     action = nullptr;
+    vyrFreeBuf(&world, encoding.value);
     vyrFreePDU(&world, 1, copy);
 }
 

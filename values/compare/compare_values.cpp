@@ -4,7 +4,6 @@
 
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
-#include "core/world/program_settings.hpp"
 #include "values/compare/compare.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/link.h"
@@ -40,7 +39,6 @@ private:
 int compareInCall(VyrGlobal& world, const VyrTypeEntry& type, const void* value1, const void* value2)
 {
     static constexpr CallKind kind{Registry::comparator, Direction::service, Trap::unlessRefused, failSilently};
-    const KeepSettings settings{world}; // contents may have rules of their own
     const Restore caller{world.callerIsDecoder, VYR_CALLER_COMPARATOR};
     VyrGlobal copy; // a memory manager that maps handles keeps one walk in a world
     VyrGlobal& second = memory::plainHandles(world) ? world : copy;

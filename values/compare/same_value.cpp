@@ -3,12 +3,12 @@
 
 #include "core/call/call.hpp"
 #include "core/model/components.hpp"
-#include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/table/plan.hpp"
 #include "values/compare/compare.hpp"
 #include "values/compare/leaves.hpp"
 #include "values/compare/set_of.hpp"
+#include "values/contents.hpp"
 #include "values/time/iso_time.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/flags.h"

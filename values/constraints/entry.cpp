@@ -7,7 +7,6 @@
 #include "core/call/call.hpp"
 #include "core/call/deep_calls.hpp"
 #include "core/memory/locked.hpp"
-#include "core/world/program_settings.hpp"
 #include "values/constraints/candidate.hpp"
 #include "values/constraints/kept.hpp"
 #include "values/constraints/met_contents.hpp"
@@ -229,7 +228,6 @@ int vyrCheckConstraints(VyrGlobal* world, int pdu, const void* value)
     if (!(world->block->ctFlags & VYR_TABLE_CONSTRAINTS)) return 0;
 
     static constexpr CallKind kind{Registry::checker, Direction::service, Trap::unlessRefused, failWithCode};
-    const KeepSettings settings{*world}; // contents may have rules of their own
     const Restore caller{world->callerIsDecoder, VYR_CALLER_CHECKER};
     const Restore flags{world->nestedDecFlags, world->encFlags | world->decFlags};
     bool inMemoryCall = false;

@@ -1,11 +1,11 @@
 // What is checked of one value, and in which order: its parts, its own constraints, the built-in ones.
 #include "core/call/call.hpp"
 #include "core/call/frame.hpp"
-#include "core/model/contents.hpp"
 #include "core/model/facts.hpp"
 #include "values/constraints/built_in.hpp"
 #include "values/constraints/relation_scopes.hpp"
 #include "values/constraints/type_walker.hpp"
+#include "values/contents.hpp"
 
 namespace vyr {
 namespace {

@@ -5,10 +5,10 @@
 
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
-#include "core/model/contents.hpp"
 #include "core/model/elements.hpp"
 #include "core/model/list_builder.hpp"
 #include "core/model/pieces.hpp"
+#include "values/contents.hpp"
 #include "vyr/compare_copy.h"
 #include "vyr/flags.h"
 #include "vyr/world_block.h"

@@ -4,7 +4,6 @@
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
-#include "core/world/program_settings.hpp"
 #include "values/copy/copier.hpp"
 #include "vyr/compare_copy.h"
 
@@ -20,7 +19,6 @@ std::uint32_t leftOut(const VyrGlobal& world)
 int copyInCall(VyrGlobal& world, const VyrTypeEntry& type, const void* value, void*& copy)
 {
     static constexpr CallKind kind{Registry::copier, Direction::service, Trap::unlessRefused, failSilently};
-    const KeepSettings settings{world}; // contents may have rules of their own
     void* const area = world.decLength != 0 ? copy : nullptr;
     const void* walked = nullptr;
     bool inMemoryCall = false;

@@ -7,7 +7,6 @@
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager.hpp"
-#include "core/world/program_settings.hpp"
 #include "values/print/value_printer.hpp"
 
 namespace vyr {
@@ -22,7 +21,6 @@ enum class Heading : std::uint8_t
 int printInCall(VyrGlobal& world, const VyrControlTable& table, const VyrTypeEntry& type, const void* value, Heading heading)
 {
     static constexpr CallKind kind{Registry::printer, Direction::service, Trap::unlessRefused, failSilently};
-    const KeepSettings settings{world}; // contents may have rules of their own
     const Restore depth{world.printDepth};
     ValuePrinter printer{world};
     bool isWalking = false;

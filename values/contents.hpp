@@ -9,6 +9,7 @@
 
 #include "core/base/undo.hpp"
 #include "core/model/facts.hpp"
+#include "core/world/program_settings.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
@@ -18,7 +19,8 @@ class InContents
 {
 public:
     InContents(VyrGlobal& world, const ContainedParts& parts)
-        : rules_{world.encRules, parts.rules == -1 ? world.encRules : static_cast<std::uint32_t>(parts.rules)},
+        : settings_{world},
+          rules_{world.encRules, parts.rules == -1 ? world.encRules : static_cast<std::uint32_t>(parts.rules)},
           state_{stateOf(world), stateOf(world) | VYR_STATE_STORED_ENCODING}
     {
     }
@@ -27,6 +29,7 @@ private:
     std::uint32_t& stateOf(VyrGlobal& world) { return world.block ? world.block->state : noBlock_; }
 
     std::uint32_t noBlock_ = 0;
+    KeepSettings settings_;
     Restore<std::uint32_t> rules_;
     Restore<std::uint32_t> state_;
 };
