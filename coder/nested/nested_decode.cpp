@@ -82,6 +82,7 @@ void failOrContinue(VyrGlobal& world, int code, std::int32_t nestedRules)
     const bool isSerious = code == VYR_RC_SERIOUS_ERROR || isSevere(static_cast<Row>(world.block->lastMessage));
     const bool isAllBer = isBer(world.encRules) && (nestedRules == -1 || isBer(static_cast<std::uint32_t>(nestedRules)));
     if (!isPrinting || isSerious || !isAllBer) unwind(code);
+    setMessageAside(world);
 }
 
 } // namespace vyr

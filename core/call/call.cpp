@@ -183,6 +183,7 @@ int reportOutOfMemory(Call& call)
 int cleanUpAfter(int code, Call& call, Step cleanUp)
 {
     call.code = failed(call, code).code;
+    takeMessageBack(call.world);
     const KeepMessage message{call.world};
     auto endCall = [](Call& failing) { failing.end(); };
     const auto isEnded = [&] { return !run(call, Step{endCall}).failed; };

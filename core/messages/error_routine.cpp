@@ -1,4 +1,6 @@
 #include <span>
+#include <string_view>
+#include <utility>
 
 #include "core/base/access.hpp"
 #include "core/base/call_report.hpp"
@@ -20,10 +22,16 @@ void tellHookObject(VyrGlobal& world, Row row, const void* detail)
     if (const auto hook = load<VyrErrorRoutine>(world.errorHookObject)) hook(&world, static_cast<int>(row), detail);
 }
 
+void dropMessageAside(VyrGlobal& world)
+{
+    if (world.block && world.block->message) world.libFree(std::exchange(world.block->message, nullptr));
+}
+
 // Writes the message of a row into the buffer, or into a block of the world's when it is longer. NULL: no memory for that.
 const char* writeMessage(VyrGlobal& world, std::span<char> buffer, Row row, const void* detail)
 {
     free_ext_errMsg(&world);
+    dropMessageAside(world);
     const std::size_t needed = formatMessage(buffer, world, row, detail);
     if (needed <= buffer.size() || !world.block) return buffer.data();
 
@@ -101,7 +109,9 @@ struct Verdict
     if (text) announce(world, row, code, text);
     const bool inCall = world.errorRoutine != nullptr; // outside of calls there is nothing to end
     if (!text) return {VYR_RC_OUT_OF_MEMORY, inCall};
-    return {code, inCall && !goesOn(world, row)};
+    if (!inCall || !goesOn(world, row)) return {code, inCall};
+    setMessageAside(world);
+    return {code, false};
 }
 
 // Calls the world's error routine. For the two routines of this file the caller throws instead, which leaves the unwinder fewer
@@ -139,7 +149,25 @@ void announceMessage(VyrGlobal& world, Row row, Detail detail)
         const KeepMessage message{world};
         tellHookObject(world, row, detail.address());
     }
+    dropMessageAside(world);
     announce(world, row, codeOf(row), world.errMsg);
+}
+
+void setMessageAside(VyrGlobal& world)
+{
+    dropMessageAside(world);
+    const std::string_view text{vyrGetErrMsg(&world)};
+    const auto copy = static_cast<char*>(world.libAlloc(text.size() + 1));
+    if (copy) copy[text.copy(copy, text.size())] = '\0';
+    world.block->message = copy;
+}
+
+void takeMessageBack(VyrGlobal& world)
+{
+    if (!world.block || !world.block->message) return;
+    free_ext_errMsg(&world);
+    world.block->extErrMsg = std::exchange(world.block->message, nullptr);
+    world.errMsg[std::string_view{world.block->extErrMsg}.copy(world.errMsg, messageRoom - 1)] = '\0';
 }
 
 } // namespace vyr

@@ -44,4 +44,9 @@ private:
     char text_[messageRoom];
 };
 
+// A BER decoder that prints its messages goes on after one, and calls of callbacks may then write their own. So the decoder's
+// last one waits in VyrCallState.message until the call fails.
+void setMessageAside(VyrGlobal& world);
+void takeMessageBack(VyrGlobal& world);
+
 } // namespace vyr

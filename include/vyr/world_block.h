@@ -57,6 +57,8 @@ typedef struct VyrCallState
     void *exerScanner;
     void *const *outerManager; /* in a callback's call: VyrGlobal.mmPrivate of the running one */
 
+    char *message; /* of a decoder that goes on after it, while calls of callbacks have written their own */
+
     uint32_t state; /* VyrBlockState */
     uint32_t constructedDepth;
     uint32_t seqSetDepth;
@@ -185,7 +187,7 @@ struct VyrWorldBlock
 
     void *scratch; /* working memory that the library keeps from call to call */
     void *plan;    /* data precomputed from the control table; duplicates share it */
-    void *spareWords[60];
+    void *spareWords[59];
 };
 
 /* VyrWorldBlock.state */

@@ -612,6 +612,27 @@ protected:
     TableBuilder t;
 };
 
+// A BER decoder that prints its messages goes on after one, and with it the callbacks.
+TEST_F(Services, leaveADecoderThatGoesOnItsMessage)
+{
+    World world(t, vyrLinkBer);
+    vyrSetUserMallocFreeRealloc(&world, allocateAndAct, release, nullptr);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
+    const Octets tooLong = hex("30 0E 02 05 01 02 03 04 05 16 05 73 65 76 65 6E");
+    const auto messageOf = [&](void (*work)(VyrGlobal*)) {
+        int calls = 0;
+        if (work) action = [&, work](VyrGlobal* own) { work(own), ++calls; };
+        world.decode<Inner>(VYR_BER, tooLong, 2);
+        action = nullptr;
+        EXPECT_EQ(calls > 1, work != nullptr) << "also after the message was printed";
+        return std::string{world.message()};
+    };
+    const std::string expected = messageOf(nullptr);
+    EXPECT_NE(expected, "");
+    for (const auto work : {copySmall, decodeCutOff}) EXPECT_EQ(messageOf(work), expected);
+}
+
 TEST_F(Services, keepTheirOutputWhileACallbackEncodes)
 {
     World world(t, vyrLinkBer, vyrLinkZlib);
