@@ -115,7 +115,8 @@ public:
         if (!random)
             for (int action = 0; action < actionCount; ++action) expected_[action] = act(world_, Action(action));
         random_ = random;
-        callsLeft_ = random ? random->below(30) : 0;
+        longestPause_ = 30;
+        if (random) pause(*random);
 
         VyrMemoryHandle* const handle = source_ == intoMemoryHandle ? vyrCreateMemoryHandle(&world_, 256) : nullptr;
         void* const object = source_ == markedFile ? vyrMarkObj(&world_, VYR_FILE, file_.name.data()) : message_.data();
@@ -226,6 +227,9 @@ private:
                (world.decFlags | ofCoders) == (decFlags_ | ofCoders);
     }
 
+    // Longer and longer, or the time would grow with the square of a message's length.
+    void pause(Random& random) { callsLeft_ = random.below(longestPause_ += longestPause_ / 8); }
+
     static void mayAct(VyrGlobal* world)
     {
         Program& program = *running;
@@ -236,7 +240,7 @@ private:
         const std::string result = program.act(*world, action);
         const bool isComparable = action == decodesOnDuplicate || program.hasOwnSettings(*world);
         if (isComparable) program.require(result, program.expected_[action], actionNames[action]);
-        program.callsLeft_ = random->below(30);
+        program.pause(*random);
         program.random_ = random;
     }
 
@@ -276,6 +280,7 @@ private:
     std::array<std::string, actionCount> expected_; // of each action between calls
     Random* random_ = nullptr;
     std::uint32_t callsLeft_ = 0; // until a callback acts
+    std::uint32_t longestPause_ = 0;
 };
 
 } // namespace
