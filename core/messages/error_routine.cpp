@@ -192,7 +192,11 @@ int vyr_apiError(VyrGlobal* world, char* buffer, int number, int letter, const v
     const Letter coder{static_cast<char>(letter)};
     formatApiMessage({buffer, messageRoom}, coder, row, detail);
     const std::uint32_t flags = coder == Letter::decoder ? world->decFlags : world->encFlags;
-    if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & VYR_DEBUG_MESSAGES))) vyrPrint(world, "%s", buffer);
+    if ((flags & DEBUGPDU) || (world->block && (world->block->debugFlags & VYR_DEBUG_MESSAGES))) {
+        const KeepReport report{*world};
+        const KeepMessage message{*world};
+        vyrPrint(world, "%s", message.safe(buffer));
+    }
     return codeOf(row);
 }
 

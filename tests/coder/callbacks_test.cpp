@@ -633,6 +633,22 @@ TEST_F(Services, leaveADecoderThatGoesOnItsMessage)
     for (const auto work : {copySmall, decodeCutOff}) EXPECT_EQ(messageOf(work), expected);
 }
 
+// What vyrDecode refuses is reported and printed outside of any call.
+TEST_F(Services, leaveARefusalItsMessage)
+{
+    World world(t, vyrLinkBer);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    VyrBuf none{};
+    int pdu = 2;
+    void* value = nullptr;
+    action = decodeCutOff;
+    EXPECT_EQ(vyrDecode(&world, &pdu, &none, &value), VYR_RC_BAD_ARGUMENT);
+    action = nullptr;
+    EXPECT_NE(world.message().find("D0006S"), std::string::npos) << world.message();
+    EXPECT_EQ(vyrGetBytesReadByDecoder(&world), 0u);
+}
+
 TEST_F(Services, keepTheirOutputWhileACallbackEncodes)
 {
     World world(t, vyrLinkBer, vyrLinkZlib);
