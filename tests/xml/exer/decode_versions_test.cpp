@@ -111,6 +111,19 @@ TEST_F(ExerVersions, TheNextKnownElementTellsThePlace)
     const Type two =
         t.sequence<Two>("T", {t.field("l", late.untagged(), &Two::a).optional(), t.field("c", open, &Two::b).optional()});
     c.accept("a component that can't begin with it", two, Two{nullptr, c.keep(unknown)}, "<new/>");
+
+    // Chapter ::= CHOICE {blocks SEQUENCE OF Block, summary INTEGER, ...}
+    using Chapter = Either<Opens, int>;
+    using Book = Pair<Chapter, int>;
+    const Type chapter = t.choice<Chapter>("Chapter", {t.field("blocks", t.sequenceOf(open).untagged(), &Chapter::x),
+                                                       t.field("z", number, &Chapter::y), t.more()});
+    const Type book = pair<Chapter, int>(t, chapter.untagged(), number);
+    const Chapter blocks = firstOf<Opens, int>(c.list({unknown, one}));
+    c.accept("an extensible CHOICE has an alternative that may begin with it", book, Book{blocks, 2}, "<new/><x>1</x><b>2</b>");
+    c.accept("also with an element of its own", chapter, blocks, "<new/><x>1</x>");
+    c.accept("it is a new alternative", book, Book{{}, 2}, "<new/><b>2</b>");
+    c.accept("the next item begins with the known one", t.sequenceOf(chapter.untagged()),
+             c.list<Chapter>({{}, firstOf<Opens, int>(c.list({one}))}), "<new/><x>1</x>");
     c.run();
 }
 

@@ -208,18 +208,18 @@ const xml::Name* nextKnown(Decoder& decoder, const Type& content)
 Owner ownerInChoice(const ValueFrame& choice)
 {
     const Type& type = choice.type;
-    const bool skips = choice.decoder.has(VYR_SKIP_UNKNOWN_XML);
-    if (type.plan->isExtensible) return {Owner::extension};
-
+    const bool skips = choice.decoder.has(VYR_SKIP_UNKNOWN_XML), isExtensible = type.plan->isExtensible;
     const std::span<const Component> all = type.components();
     const auto mayBegin = [](const Component& alternative) { return unknownIn(alternative); };
     const auto best = std::ranges::max_element(all, {}, mayBegin);
-    if (best == all.end() || mayBegin(*best) == Unknown::refused) return {skips ? Owner::extension : Owner::refused};
+    if (best == all.end() || mayBegin(*best) == Unknown::refused)
+        return {isExtensible || skips ? Owner::extension : Owner::refused};
     const xml::Name* const known = nextKnown(choice.decoder, knownContent(choice));
     const auto fitting = std::ranges::find_if(all, [&](const Component& one) {
         return known && mayBegin(one) != Unknown::refused && hasElementNamed(choice.decoder, *one.type, *known);
     });
-    if (skips && fitting == all.end() && mayBegin(*best) != Unknown::alternative) return {Owner::extension};
+    const bool mayBeNew = isExtensible || (skips && mayBegin(*best) != Unknown::alternative);
+    if (mayBeNew && (fitting == all.end() || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
     return {Owner::component, static_cast<std::size_t>((fitting != all.end() ? fitting : best) - all.begin())};
 }
 

@@ -26,6 +26,9 @@
 // If several of the rules 2 to 4 apply, the next known element tells more, since the new one must fit before it. What could
 // only come behind the known one doesn't count then, and if that can't come yet, something must stand before it: 4 precedes 3.
 //
+// At the beginning of an extensible CHOICE it is a new alternative. But if the next known element belongs to an alternative
+// that may begin with a new one, and can't come behind the CHOICE, it is that alternative.
+//
 // The elements of a SET come in any order, so everything new is an extension if a SET may have one.
 //
 // With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. Of the items, only an extensible
