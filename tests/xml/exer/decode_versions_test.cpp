@@ -112,6 +112,18 @@ TEST_F(ExerVersions, TheNextKnownElementTellsThePlace)
         t.sequence<Two>("T", {t.field("l", late.untagged(), &Two::a).optional(), t.field("c", open, &Two::b).optional()});
     c.accept("a component that can't begin with it", two, Two{nullptr, c.keep(unknown)}, "<new/>");
 
+    using Both = Pair<Open*, Open>;
+    const Type both =
+        t.sequence<Both>("B", {t.field("c", open, &Both::a).optional(), t.field("p", growing("p", "q"), &Both::b)});
+    c.accept("the component before the one that must come", both, Both{c.keep(unknown), one}, "<new/><p>1</p>");
+    c.accept("the one that must come", both, Both{nullptr, unknown}, "<new/>");
+
+    using Groups = Pair<Item*, Maybe>;
+    const Type rest = t.sequence<Maybe>("R", {t.field("d", number, &Maybe::a).optional(), t.more()});
+    const Type groups = t.sequence<Groups>(
+        "G", {t.field("i", item.untagged(), &Groups::a).optional(), t.field("r", rest.untagged(), &Groups::b)});
+    c.accept("an extension, though a group may begin with it", groups, Groups{}, "<new/>");
+
     // Chapter ::= CHOICE {blocks SEQUENCE OF Block, summary INTEGER, ...}
     using Chapter = Either<Opens, int>;
     using Book = Pair<Chapter, int>;
@@ -167,6 +179,8 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     const Type set = t.set<Set>("T", {t.field("c", open, &Set::a), t.field("a", number, &Set::b).optional()});
     c.accept("in an UNTAGGED SET", pair<Set, int>(t, set.untagged(), number), Pair<Set, int>{{unknown, c.keep(1)}, 2},
              "<a>1</a><new/><b>2</b>");
+
+    c.accept("in a CHOICE that is not extensible", either<int, int>(t, number, number), unknown, "<new/>");
 
     using Grown = Pair<int, Open*>;
     const Type grown = t.sequence<Grown>("G", {t.field("a", number, &Grown::a), t.more(), t.field("c", open, &Grown::b)});
