@@ -11,7 +11,8 @@
  *
  * While a handle is active, everything that the world allocates for the application comes from it: values, encodings, strings,
  * vyrMalloc and vyrGetMemory. The application's own allocation functions are not called. Set them before: those that are set
- * while a handle is active are forgotten with it. This is the fastest way to decode.
+ * while a handle is active are forgotten with it. A callback that activates another handle must activate this one again.
+ * This is the fastest way to decode.
  *
  * vyrFreePDU, vyrFreeBuf and vyrFree are optional for such memory; if you call them, the handle that it came from must be
  * active. While a handle is active they ignore memory from other handles and from before the handle. A duplicate of a world
