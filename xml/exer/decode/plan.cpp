@@ -24,8 +24,9 @@ public:
     {
         for (const TypePlan& plan : maker_.plan.types) types_[plan.index] = describe(plan, infoAt(plan.index));
         for (const ComponentPlan& plan : maker_.plan.components) components_[maker_.plan.indexOf(plan)] = describe(plan);
-        while (findUnknown()) {
-        } // UNTAGGED types may contain each other
+        // UNTAGGED types may contain each other. Ones that begin with each other have no answer, so the passes are bounded.
+        for (std::size_t pass = 0; pass <= types_.size() && findUnknown(); ++pass) {
+        }
 
         const std::span<Type> roots = maker_.array<Type>(maker_.table.pduCount + std::size_t{1});
         for (std::size_t pdu = 1; pdu < roots.size(); ++pdu) {
@@ -118,7 +119,7 @@ private:
         };
     }
 
-    // Whether any type has changed. The values only grow.
+    // Whether any type has changed.
     bool findUnknown() const
     {
         bool hasChanged = false;
