@@ -139,9 +139,9 @@ TEST(PerEnumerators, positionsRunOnThroughTheAdditions)
     EXPECT_THAT(world.message(), HasSubstr("ENUMERATED: 3"));
 }
 
-// A relay knows fewer enumerators than the sender and the receiver. count: of the numbers that the C type has for them.
+// A relay knows fewer enumerators than the sender and the receiver, and holds them in one octet.
 template <class Number>
-void expectNewerEnumeratorsToComeBack(std::size_t count)
+void expectNewerEnumeratorsToComeBack()
 {
     using List = std::vector<NamedNumber>;
     for (const List& root : {List{{"a", 0}}, {{"a", 0}, {"b", 1}, {"c", 2}}, {{"a", 1}, {"b", 77}, {"c", 125}}}) {
@@ -161,15 +161,15 @@ void expectNewerEnumeratorsToComeBack(std::size_t count)
                     EXPECT_EQ(world.code(), VYR_RC_LIMIT_EXCEEDED) << index << ": " << world.message();
                 }
             }
-            EXPECT_GE(held.size(), count - additions.size());
+            EXPECT_GE(held.size(), 256 - additions.size());
         }
     }
 }
 
 TEST(PerEnumerators, ofNewerVersionsComeBackAsTheyWent)
 {
-    expectNewerEnumeratorsToComeBack<std::int8_t>(256);
-    expectNewerEnumeratorsToComeBack<std::uint8_t>(128);
+    expectNewerEnumeratorsToComeBack<std::int8_t>();
+    expectNewerEnumeratorsToComeBack<std::uint8_t>();
 }
 
 TEST(PerEnumerators, anAdditionNeedsATableOfThem)
