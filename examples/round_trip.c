@@ -10,10 +10,14 @@ int main(void)
     int pdu = Report_PDU;
     void *decoded = NULL;
 
-    if (vyrinit(&world, &weatherTable) != 0) return 1;
+    int code = vyrinit(&world, &weatherTable);
+    if (code != 0) {
+        fprintf(stderr, "vyrinit returns %d\n", code);
+        return 1;
+    }
     vyrSetEncodingRules(&world, VYR_PER_UNALIGNED);
 
-    int code = vyrEncode(&world, pdu, &report, &encoding);
+    code = vyrEncode(&world, pdu, &report, &encoding);
     if (code == 0) code = vyrDecode(&world, &pdu, &encoding, &decoded);
     if (code == 0) {
         const Report *received = decoded;
