@@ -65,6 +65,23 @@ TEST(Recipe, limitsTheMemoryOfAValue)
     EXPECT_EQ(decodeUntrusted(&world, pdu, bufferOf(input), &value), VYR_RC_BUFFER_TOO_SMALL);
 }
 
+// On a bare socket: from the first octets if the length is definite, else by decoding as octets arrive.
+TEST(Recipe, findsTheEndOfABerMessage)
+{
+    WeatherWorld world{VYR_BER};
+    for (const std::uint32_t flags : {0, INDEFINITE}) {
+        SCOPED_TRACE(flags);
+        const Octets message = world.encode(fullReport, flags);
+        Octets start{message.data(), 2};
+        const VyrBuf buffer = bufferOf(start);
+        EXPECT_EQ(vyrDetermineMessageLength(&world, &buffer), flags ? 0 : message.size());
+        for (std::size_t length = 1; length < message.size(); ++length)
+            EXPECT_EQ(world.decode(Octets{message.data(), length}), VYR_RC_INPUT_TOO_SHORT) << length;
+        EXPECT_EQ(world.decode(message + message), 0);
+        EXPECT_EQ(vyrGetBytesReadByDecoder(&world), message.size());
+    }
+}
+
 TEST(Traps, eachDecodeOverwritesTheMemoryLimit)
 {
     TwoPdus pdus;
