@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "xml/scanner/scanner.hpp"
+#include "xml/text/prefixes.hpp"
 
 namespace vyr::xml {
 namespace {
@@ -199,9 +200,9 @@ std::optional<std::string_view> Scanner::verbatim(const Tag& tag, std::uint64_t 
     return reader_.inBlock(tag.offset, end);
 }
 
+// Only names before colons count: a word such as unit="m" must not change a text that is kept as it stands, nor its length.
 bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
 {
-    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
     for (std::size_t colon = 0; (colon = text.find(':', colon)) != text.npos; ++colon) {
         std::size_t start = colon;
         while (start != 0 && isInPrefix(text[start - 1])) --start;
@@ -210,16 +211,11 @@ bool Scanner::usesOuterPrefix(const Tag& tag, std::string_view text)
     return false;
 }
 
-// Any name in the text may be a prefix: values hold lists of them (exclude-result-prefixes).
+// Any name counts, also a mere word: a declaration too many does no harm here.
 void Scanner::collectPrefixes(std::string_view text)
 {
     namespaces_.beginUse();
-    const auto isInPrefix = [](char octet) { return isOf(octet, nameOctet) && octet != ':'; };
-    for (auto end = text.begin(); end != text.end();) {
-        const auto start = std::find_if(end, text.end(), isInPrefix);
-        end = std::find_if_not(start, text.end(), isInPrefix);
-        namespaces_.use({start, end});
-    }
+    forEachName(text, [this](std::string_view name) { namespaces_.use(name); });
 }
 
 std::size_t Scanner::writtenSize(const Declaration& declaration)

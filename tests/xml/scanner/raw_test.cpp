@@ -127,6 +127,25 @@ TEST(XmlRaw, ListsTheDeclarationsInForce)
                 {{"<a xmlns='u:1' xmlns:p='u:2' xmlns:q='u:3'><b xmlns:p='u:4' xmlns=''/></a>", "= p=u:4 q=u:3 | p=u:4 = "}});
 }
 
+TEST(XmlRaw, FindsPrefixesThatAreDeclaredOutside)
+{
+    const auto work = inContent([](Scanner& scanner) {
+        const xml::Tag& tag = scanner.tag();
+        const std::string content{scanner.captureContent()};
+        return std::string{scanner.usesOuterPrefix(tag, content) ? "used" : "not used"};
+    });
+    const std::pair<std::string, std::string> contents[] = {{"<p:c/>", "used"},
+                                                            {"<c p:d=''/>", "used"},
+                                                            {"p:c", "used"},
+                                                            {"<c d='/p:e'/>", "used"},
+                                                            {"<c d='x p'/>", "not used"},
+                                                            {"<p p='x'>p</p>", "not used"},
+                                                            {"<c xmlns='p'/>", "not used"},
+                                                            {"<q:c/>", "not used"}};
+    for (const auto& [content, result] : contents)
+        expectScans(work, {{"<a xmlns:p='urn:1'><b xmlns:q='urn:2'>" + content + "</b></a>", result}});
+}
+
 TEST(XmlRaw, AQNameIsResolvedWhereItStands)
 {
     const auto work = inContent([](Scanner& scanner) {

@@ -121,6 +121,9 @@ TEST(XerEncoder, dropsPrefixesThatAnOpenTypeDoesNotUse)
     add("<a xmlns='urn:d' xmlns:n='urn:n' xmlns:m='urn:m' xmlns:s='urn:s'><n:b c='m:x'>(s:y)</n:b></a>",
         "<a xmlns='urn:d' xmlns:n='urn:n' xmlns:m='urn:m' xmlns:s='urn:s'><n:b c='m:x'>(s:y)</n:b></a>");
     add("<a b='1'xmlns:n='urn:n'/>", "<a b='1'/>");
+    // Prefixes need no colon in an attribute (exclude-result-prefixes). In a text they would be words.
+    add("<a xmlns:m='urn:m' xmlns:n='urn:n' xmlns:o='urn:o'><b c='n m'>o</b></a>",
+        "<a xmlns:m='urn:m' xmlns:n='urn:n'><b c='n m'>o</b></a>");
     cases.run();
 }
 

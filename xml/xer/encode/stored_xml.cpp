@@ -9,6 +9,7 @@
 #include "xml/text/control_names.hpp"
 #include "xml/text/fragment_check.hpp"
 #include "xml/text/markup.hpp"
+#include "xml/text/prefixes.hpp"
 #include "xml/xer/canonical.hpp"
 
 namespace vyr::xer::encode {
@@ -23,20 +24,25 @@ std::string_view withoutDeclaration(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(xmlSpaces), text.size()));
 }
 
-// The names that end at a colon, sorted. Any of them may be a prefix, also in a text, which may be a QName.
-std::span<const std::string_view> namesBeforeColons(std::string_view text, Scratch& room)
+struct DeclaredPrefix
 {
-    const auto isInName = [](char octet) {
-        return octet == '.' || (octet & 0x80) != 0 || decode::continuesName[static_cast<std::uint8_t>(octet)];
-    };
-    for (std::size_t colon; (colon = text.find(':')) != text.npos; text.remove_prefix(colon + 1)) {
-        std::size_t start = colon;
-        while (start != 0 && isInName(text[start - 1])) --start;
-        store<std::string_view>(room.extend(sizeof text), text.substr(start, colon - start));
-    }
-    const std::span names{reinterpret_cast<std::string_view*>(room.data()), room.size() / sizeof text};
-    std::ranges::sort(names);
-    return names;
+    std::string_view name;
+    bool isUsed = false;
+};
+
+// What a start tag declares, sorted, with a mark at all that the text uses. Other names of the text take no memory.
+std::span<DeclaredPrefix> declaredPrefixes(std::string_view tag, std::string_view text, Scratch& room)
+{
+    while (const auto attribute = takeAttribute(tag))
+        if (attribute->name.starts_with("xmlns:"))
+            store<DeclaredPrefix>(room.extend(sizeof(DeclaredPrefix)), {attribute->name.substr(6)});
+    const std::span declared{reinterpret_cast<DeclaredPrefix*>(room.data()), room.size() / sizeof(DeclaredPrefix)};
+    std::ranges::sort(declared, {}, &DeclaredPrefix::name);
+    forEachPrefix(text, [declared](std::string_view name) {
+        const auto found = std::ranges::lower_bound(declared, name, {}, &DeclaredPrefix::name);
+        if (found != declared.end() && found->name == name) found->isUsed = true;
+    });
+    return declared;
 }
 
 // Copies a start tag without the attributes whose names are to be dropped.
@@ -175,10 +181,11 @@ std::string_view withoutUnusedPrefixes(VyrGlobal& world, std::string_view stored
     const Markup root = takeMarkup(rest);
     if (!root.opensElement() || root.text.find("xmlns:") == root.text.npos) return text;
 
-    Scratch names{world};
-    const auto used = namesBeforeColons(text, names);
-    copyTag(root.text, room, [used](std::string_view attribute) {
-        return attribute.starts_with("xmlns:") && !std::ranges::binary_search(used, attribute.substr(6));
+    Scratch prefixes{world};
+    const std::span declared = declaredPrefixes(root.text, text, prefixes);
+    copyTag(root.text, room, [declared](std::string_view attribute) {
+        return attribute.starts_with("xmlns:") &&
+               !std::ranges::lower_bound(declared, attribute.substr(6), {}, &DeclaredPrefix::name)->isUsed;
     });
     room.append(asOctets(rest));
     return asText(room.octets());
