@@ -83,7 +83,7 @@ bool isTakenForAny(const Context& context, const std::uint8_t* holderPlace)
     const Type& type = context.typeOf(*whole.type);
     const Component* next = &type.berComponents[whole.number - 1];
     const std::uint8_t* const value = holderPlace - next->offset;
-    while (type.entry->kind != VYR_KIND_SET && next != type.berComponents && !next[-1].isPresent(value)) {
+    while (next != type.berComponents && !next[-1].isPresent(value)) {
         const Type& absent = *(--next)->ber;
         if (absent.tags.empty() && (absent.family == Family::any || absent.family == Family::openType)) return true;
     }

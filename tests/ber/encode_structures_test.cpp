@@ -431,6 +431,31 @@ TEST(BerEncoder, refusesAnUnknownAlternativeWithoutOctets)
     cases.run();
 }
 
+// Setting ::= SEQUENCE { note NULL OPTIONAL, ..., ..., level INTEGER, isFinal BOOLEAN }
+TEST(BerEncoder, refusesAnAdditionOnlyWhereItWouldBecomeAComponent)
+{
+    struct Setting
+    {
+        std::uint8_t present, note;
+        UnknownAdditions* more;
+        std::int8_t level;
+        bool isFinal;
+    };
+    EncodingCases cases;
+    TableBuilder& t = cases.types;
+    const Type setting = t.sequence<Setting>(
+        "Setting", {t.field("note", t.null(), &Setting::note).optional(0x80), t.more(), t.unknown(&Setting::more), t.more(),
+                    t.field("level", t.integer(), &Setting::level), t.field("isFinal", t.boolean(), &Setting::isFinal)});
+    // PER and OER bring additions without octets. They stand between nothing.
+    static std::uint8_t flag[] = {0x01, 0x01, 0xFF}, null[] = {0x05, 0x00};
+    static Counted<std::uint8_t> flags[] = {{0, flag}, {3, flag}}, nulls[] = {{0, null}, {2, null}};
+    static UnknownAdditions likeIsFinal{{}, {2, flags}}, likeNote{{}, {2, nulls}};
+    cases.add("level comes first", setting, Setting{0, 0, &likeIsFinal, 5, true},
+              {"30 09 01 01 FF 02 01 05 01 01 FF", "30 80 01 01 FF 02 01 05 01 01 FF 00 00"});
+    cases.refuse("note may come here", setting, Setting{0, 0, &likeNote, 5, true}, "E0037E");
+    cases.run();
+}
+
 // 10.3. A sender of BER may have had them in any order.
 TEST(BerEncoder, ordersUnknownAdditionsOfASetUnderDer)
 {
