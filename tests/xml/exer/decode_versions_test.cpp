@@ -13,12 +13,12 @@ using Opens = Counted<Open>;
 class ExerVersions : public testing::Test
 {
 protected:
-    // [UNTAGGED] CHOICE {first INTEGER, second INTEGER, ...}
-    Type growing(const char* first, const char* second)
+    // CHOICE {first INTEGER, second INTEGER, ...}
+    Type tagged(const char* first, const char* second)
     {
-        return t.choice<Open>(first, {t.field(first, number, &Open::x), t.field(second, number, &Open::y), t.more()})
-            .untagged();
+        return t.choice<Open>(first, {t.field(first, number, &Open::x), t.field(second, number, &Open::y), t.more()});
     }
+    Type growing(const char* first, const char* second) { return tagged(first, second).untagged(); }
 
     DecodeCases c;
     TableBuilder& t = c.types;
@@ -50,6 +50,8 @@ TEST_F(ExerVersions, AnItemOfAnUntaggedListMayBeANewAlternative)
     const Type colours = t.sequenceOf(t.enumerated({{"red", 3}}, {{"green", 4}}).as<int>()).untagged();
     c.accept("an identifier", pair<Counted<int>, int>(t, colours, number),
              Pair<Counted<int>, int>{c.list({3, INT32_MAX, 4}), 2}, "<red/><blue/><green/><b>2</b>");
+    c.accept("of bare items", pair<Opens, int>(t, t.sequenceOf(tagged("x", "y")).untagged(), number),
+             Pair<Opens, int>{c.list({one, unknown}), 2}, "<x>1</x><new/><b>2</b>");
     c.run();
 }
 
@@ -173,7 +175,8 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     c.accept("before a known component", items, Items{{}, c.keep(2)}, "<new/><b>2</b>");
     c.accept("some items", items, Items{c.list({one, one}), c.keep(2)}, "<new/><x>1</x><new/><x>1</x><new/><b>2</b>");
     c.refuse<Items>("none", items, "<b>2</b>", "0157E");
-    c.accept("in a list with its own element", t.sequenceOf(open), c.list({unknown, one}), "<new/><x>1</x>");
+    for (const Type& item : {open, tagged("x", "y")})
+        c.accept("in a list with its own element", t.sequenceOf(item), c.list({unknown, one}), "<new/><x>1</x>");
 
     using Set = Pair<Open, int*>;
     const Type set = t.set<Set>("T", {t.field("c", open, &Set::a), t.field("a", number, &Set::b).optional()});

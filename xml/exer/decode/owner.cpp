@@ -229,7 +229,9 @@ Unknown unknownIn(const Type& type)
 {
     const bool isExtensible = type.plan->isExtensible;
     if (type.plan->family == Family::enumerated) return isExtensible ? Unknown::alternative : Unknown::refused;
-    if (type.hasElement || type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
+    // Like an ENUMERATED, a CHOICE that has an element elsewhere may be a bare item of a list.
+    if (type.hasElement && type.plan->family != Family::choice) return Unknown::refused;
+    if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
     if (type.element) return unknownItem(type);
     if (type.plan->family == Family::structure) return unknownInStructure(type);
     if (type.plan->family != Family::choice) return Unknown::refused;
