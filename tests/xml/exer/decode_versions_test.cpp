@@ -208,6 +208,40 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 
+// Else that would be dropped as well.
+TEST_F(ExerVersions, SkippedXmlLeavesTheNextElementToAWildcard)
+{
+    // Body ::= [UNTAGGED] CHOICE {x INTEGER, other [ANY-ELEMENT EXCEPT ABSENT] UTF8String, ...}
+    using Body = Either<int, char*>;
+    using Bodies = Counted<Body>;
+    const Type utf8 = t.utf8String(), other = utf8.anyElement(Namespaces::except({""}));
+    const Type body =
+        t.choice<Body>("Body", {t.field("x", number, &Body::x), t.field("other", other, &Body::y), t.more()}).untagged();
+    const std::string element = R"(<o:y xmlns:o="urn:o">1</o:y>)";
+    const Body known = secondOf<int>(text(element.c_str()));
+    c.accept("the component that must come", pair<int, Body>(t, number, body), Pair<int, Body>{1, known},
+             "<a>1</a><new/>" + element);
+
+    using Chapter = Either<Bodies, int>;
+    const Type blocks = t.sequenceOf(body).untagged();
+    const Type chapter =
+        t.choice<Chapter>("Chapter", {t.field("blocks", blocks, &Chapter::x), t.field("z", number, &Chapter::y), t.more()});
+    c.accept("an alternative", chapter, firstOf<Bodies, int>(c.list({known})), "<new/>" + element);
+
+    using Group = Pair<Open, int>;
+    struct Owner
+    {
+        Group* group;
+        int z;
+        char* any;
+    };
+    const Type owner =
+        t.sequence<Owner>("O", {t.field("g", pair<Open, int>(t, open, number).untagged(), &Owner::group).optional(),
+                                t.field("z", number, &Owner::z), t.field("any", utf8.anyElement(), &Owner::any)});
+    c.accept("unless it takes the new one too", owner, Owner{nullptr, 1, text("<e>2</e>")}, "<new/><newer/><z>1</z><e>2</e>");
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
 // To look ahead from each of them would take quadratic time, and exceed the scanner's budget.
 TEST_F(ExerVersions, ManyUnknownElementsAreNotTooComplex)
 {

@@ -185,10 +185,13 @@ const xml::Name* nextKnown(Decoder& decoder, const Type& content)
     if (!begin || run.parent != &content || *begin < run.begin || *begin >= run.end) {
         xml::Bookmark here{scanner};
         const Restore elementsRead{decoder.elementsRead};
+        // What only a wildcard takes may be new, too. But where new elements are dropped, it is rather the wildcard's.
+        const bool countsWildcards = decoder.has(VYR_SKIP_UNKNOWN_XML) && !takesElement(decoder, content, scanner.tag().name);
+        const auto isKnown = countsWildcards ? takesElement : hasElementNamed;
         do {
             decoder.skipElement();
             decoder.skipText();
-        } while (scanner.isStartTag() && !hasElementNamed(decoder, content, scanner.tag().name));
+        } while (scanner.isStartTag() && !isKnown(decoder, content, scanner.tag().name));
         run.parent = &content;
         run.begin = begin.value_or(0);
         run.end = begin ? scanner.documentOffset().value_or(0) : 0;
@@ -216,7 +219,7 @@ Owner ownerInChoice(const ValueFrame& choice)
         return {isExtensible || skips ? Owner::extension : Owner::refused};
     const xml::Name* const known = nextKnown(choice.decoder, knownContent(choice));
     const auto fitting = std::ranges::find_if(all, [&](const Component& one) {
-        return known && mayBegin(one) != Unknown::refused && hasElementNamed(choice.decoder, *one.type, *known);
+        return known && mayBegin(one) != Unknown::refused && takesElement(choice.decoder, *one.type, *known);
     });
     const bool mayBeNew = isExtensible || (skips && mayBegin(*best) != Unknown::alternative);
     if (mayBeNew && (fitting == all.end() || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
