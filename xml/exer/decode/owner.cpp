@@ -146,12 +146,13 @@ private:
         return mayEnd;
     }
 
-    // A part that the known element begins may have its extensions behind that, so another place is better.
+    // A part that the known element begins may have its extensions behind that, so a place before it is better. Those have been
+    // added by now: the order of the calls is that of the document.
     bool passesPart(Place place, Unknown unknown, bool isKnown)
     {
         hasKnown_ |= isKnown;
-        const bool isOnlyPlace = !of(Unknown::extension) && !of(Unknown::optional);
-        const bool mustTakeIt = unknown == Unknown::alternative && (!isKnown || isOnlyPlace);
+        const bool isFirstPlace = !of(Unknown::extension) && !of(Unknown::optional);
+        const bool mustTakeIt = unknown == Unknown::alternative && (!isKnown || isFirstPlace);
         add(isKnown && !mustTakeIt ? std::min(unknown, Unknown::optional) : unknown, place);
         return !isKnown && !mustTakeIt;
     }
