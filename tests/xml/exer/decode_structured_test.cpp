@@ -214,6 +214,16 @@ TEST_P(ExerDecodeStructured, Choices)
     c.run();
 }
 
+TEST_P(ExerDecodeStructured, TheTypeTakenForAnUnknownOneMayHaveMore)
+{
+    using Inner = Either<Two, int>;
+    const Type inner = either<Two, int>(t, pair<int, int>(t, number, number).untagged(), number);
+    c.accept("an UNTAGGED alternative", either<Inner, int>(t, inner, number).useType(),
+             firstOf<Inner, int>(firstOf<Two, int>({1, 2})), withXsi + " xsi:type='z'><a>1</a><b>2</b><y>3</y></V>");
+    c.run();
+    c.run(VYR_SKIP_UNKNOWN_XML);
+}
+
 // The scanner has read the first child's start tag by the time that the CHOICE looks at the attribute.
 TEST_P(ExerDecodeStructured, ATypeNameIsResolvedInItsOwnElement)
 {

@@ -89,6 +89,8 @@ TEST_F(ExerVersions, AComponentThatMustComeMayBeANewAlternative)
             c.accept("the alternative", outer, Outer{{2, b}, unknown}, begin + "<new/>");
         }
     }
+    const Type set = t.set<Last>("T", {t.field("a", number, &Last::a), t.field("c", open, &Last::b), t.more()});
+    c.refuse<Last>("an addition to a SET", set, "<a>2</a><new/>", "0149E");
     c.run();
 }
 
@@ -138,6 +140,26 @@ TEST_F(ExerVersions, TheNextKnownElementTellsThePlace)
     c.accept("it is a new alternative", book, Book{{}, 2}, "<new/><b>2</b>");
     c.accept("the next item begins with the known one", t.sequenceOf(chapter.untagged()),
              c.list<Chapter>({{}, firstOf<Opens, int>(c.list({one}))}), "<new/><x>1</x>");
+    c.run();
+}
+
+// Not for those that the one before it knows.
+TEST_F(ExerVersions, EachAlternativeLooksForItsOwnElements)
+{
+    struct Grown
+    {
+        int x;
+        Open* open;
+        int last;
+    };
+    const auto grown = [&](const Type& choice, const char* last) {
+        return t
+            .sequence<Grown>(last, {t.field("x", number, &Grown::x), t.field("o", choice, &Grown::open).optional(), t.more(),
+                                    t.more(), t.field(last, number, &Grown::last)})
+            .untagged();
+    };
+    c.accept("the second", either<Grown, Grown>(t, grown(growing("p", "q"), "w"), grown(growing("r", "s"), "y")),
+             secondOf<Grown>(Grown{1, nullptr, 3}), "<x>1</x><new/><w>two</w><y>3</y>");
     c.run();
 }
 
