@@ -296,8 +296,10 @@ VYR_API uint32_t vyrGetVyrGlobalSize(void);
  *   VYR_RC_VERSION_MISMATCH   its version is not VYR_TABLE_VERSION */
 VYR_API int vyrinit(VyrGlobal *world, const VyrControlTable *controlTable);
 
-/* Initializes destination with the table and settings of source, typically for another thread. The decoding length, which is
- * set anew for each decode, is not copied. End it with vyrterm, before or after source. Codes as for vyrinit. */
+/* Initializes destination with the table and settings of source, typically for another thread. They share what either works
+ * out from the table, so this takes far less time and memory than vyrinit. No other thread may be in a call on source. The
+ * decoding length, which is set anew for each decode, is not copied. End it with vyrterm, before or after source. Codes as for
+ * vyrinit. */
 VYR_API int vyrDupWorld(VyrGlobal *source, VyrGlobal *destination);
 
 /* Releases a world's resources. Its values and encodings stay valid, but only another world can free them from then on. Does
