@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <utility>
 
+#include "coder/nested/nested_decode.hpp"
 #include "coder/trace/debug.hpp"
 #include "core/base/call_report.hpp"
 #include "core/base/errors.hpp"
+#include "core/base/saved.hpp"
 #include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/messages/keep_message.hpp"
@@ -138,6 +140,8 @@ int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Re
 // For a contained value, with the flags of the enclosing call.
 [[gnu::noinline]] int decodeNested(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
 {
+    const Saved errorRoutine{world.errorRoutine};
+    world.errorRoutine = nullptr; // else it would pass for a call of a callback
     const VyrDecodeEntry decode = linkedEntries(world).decode;
     if (!decode || !world.controlTable) return refuseWorld(world, Letter::decoder, decode != nullptr);
     return runDecoder(decode, world, pdu, input, value, world.nestedDecFlags);
@@ -189,7 +193,7 @@ int vyrDecode(VyrGlobal* world, int* pdu, VyrBuf* input, void** value)
 {
     if (!world) return VYR_RC_BAD_ARGUMENT;
     if (!pdu || !input || !value) return refuseArgument(*world, Letter::decoder);
-    if (world->block && world->block->nestedCall && !world->errorRoutine) [[unlikely]]
+    if (world->block && world->block->nestedCall && world->errorRoutine == failAroundNested) [[unlikely]]
         return decodeNested(*world, pdu, input, value);
     if (!input->value) return refuseArgument(*world, Letter::decoder);
     if (*value) [[unlikely]]

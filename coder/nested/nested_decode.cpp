@@ -27,7 +27,7 @@ NestedResult run(VyrGlobal& world, int pdu, VyrBuf encoding, ErrorHook* hook)
         if (hook->tracesNested) world.nestedDecFlags |= DEBUGPDU;
         if (hook->tracesNested && hook->notify) hook->notify(&world, 0);
     }
-    world.errorRoutine = nullptr; // the calls of callbacks are told from nested ones by this
+    world.errorRoutine = failAroundNested;
     if (hook && !hook->leavesNested && hook->decodeNested) {
         result.code = hook->decodeNested(&world, &pdu, &encoding, &result.value);
     } else {
@@ -72,6 +72,8 @@ NestedResult decodeNested(VyrGlobal& world, std::int32_t rules, int pdu, const V
     if (result.code != 0 && hook->error) hook->error(&world, result.code, nullptr);
     return result;
 }
+
+int failAroundNested(VyrGlobal* world, int row, const void* detail) { return vyrDenError(world, row, detail); }
 
 void failOrContinue(VyrGlobal& world, int code, std::int32_t nestedRules)
 {

@@ -528,6 +528,45 @@ TEST_P(Callbacks, mayHearOfErrorsAndUseTheLibrary)
     }
 }
 
+// The contents that such a routine decodes lie in the running call's memory. Nothing else that it does takes place there.
+TEST_P(Callbacks, mayDecodeContentsAndUseTheLibrary)
+{
+    static int decoded;
+    decoded = 0;
+    ErrorHook decoder{.decodeNested = [](VyrGlobal* world, int* pdu, VyrBuf* encoding, void** value) {
+        ++decoded;
+        act(world);
+        const int code = vyrDecode(world, pdu, encoding, value);
+        act(world);
+        return code;
+    }};
+    World world(types, linkOf(rules(), types), vyrLinkConstraint);
+    vyrSetEncodingFlags(&world, rules().flags);
+    Octets encoding = world.encode(rules().number, message);
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    world.errorHookObject = &decoder;
+    ASSERT_EQ(decode(world, encoding), 0) << world.message();
+    const std::uint32_t used = vyrGetDecodingLength(&world);
+    for (const auto work : {copySmall, encodeSmall, printAndCheckSmall, codeOnADuplicate}) {
+        action = work;
+        EXPECT_EQ(decode(world, encoding), 0) << world.message();
+        EXPECT_EQ(vyrGetDecodingLength(&world), used);
+        EXPECT_NE(decode(world, Octets(encoding.data(), encoding.size() - 1)), 0);
+        EXPECT_EQ(blocks.size(), 0u);
+
+        alignas(8) char area[1000];
+        void* value = area;
+        vyrSetDecodingLength(&world, sizeof area);
+        VyrBuf input{static_cast<std::uint32_t>(encoding.size()), encoding.data()};
+        int pdu = 1;
+        EXPECT_EQ(vyrDecode(&world, &pdu, &input, &value), 0) << world.message();
+        EXPECT_EQ(vyrCmpValue(&world, 1, value, &message), 0);
+        EXPECT_EQ(blocks.size(), 0u);
+        action = nullptr;
+    }
+    EXPECT_EQ(decoded != 0, rules().has(Rules::hasTags)) << "other decoders read contents by the same rules themselves";
+}
+
 INSTANTIATE_TEST_SUITE_P(, Callbacks, testing::ValuesIn(allRules()), nameOfRules);
 
 // ---- While the E-XER decoder tries an alternative ----

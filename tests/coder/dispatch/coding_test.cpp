@@ -5,6 +5,7 @@
 #include <cstring>
 #include <tuple>
 
+#include "coder/nested/nested_decode.hpp"
 #include "core/base/errors.hpp"
 #include "core/base/undo.hpp"
 #include "core/world/settings.hpp"
@@ -274,6 +275,7 @@ TEST_F(Coding, PassesAContainedValueOnAsItIs)
 {
     world.encRules = VYR_OER;
     world.block->nestedCall = 1;
+    world.errorRoutine = failAroundNested;
     world.nestedDecFlags = RESTRAIN | BUFFER_PROVIDED;
     world.decLength = 0;
     int pdu = 1;
@@ -282,6 +284,7 @@ TEST_F(Coding, PassesAContainedValueOnAsItIs)
     EXPECT_EQ(vyrDecode(&world, &pdu, &input, &value), 0);
     EXPECT_EQ(called.flags, std::uint32_t{RESTRAIN | BUFFER_PROVIDED});
     EXPECT_EQ(called.value, octets + 3);
+    world.errorRoutine = nullptr;
     world.block->nestedCall = 0;
 }
 
