@@ -1,5 +1,6 @@
 #include "coder/trace/debug.hpp"
 
+#include "core/base/undo.hpp"
 #include "core/model/held_data.hpp"
 #include "vyr/debug.h"
 #include "vyr/flags.h"
@@ -61,9 +62,14 @@ void printValue(VyrGlobal& world, std::uint32_t before, const char* title, int p
     print(&world, pdu, value);
 }
 
-// Asked to open another file, without a name, the memory manager tells whether one is open.
-bool hasOutputFile(VyrGlobal& world) { return vyrOpenEncoderOutputFile(&world, nullptr) == VYR_RC_OUTPUT_FILE_BUSY; }
-bool hasInputFile(VyrGlobal& world) { return vyrOpenDecoderInputFile(&world, nullptr) == VYR_RC_INPUT_FILE_BUSY; }
+// Asked to open another file, without a name, the memory manager tells whether one is open: outside calls by a code.
+bool isBusy(VyrGlobal& world, int (*open)(VyrGlobal*, const char*), int busy)
+{
+    const Restore errorRoutine{world.errorRoutine, nullptr};
+    return open(&world, nullptr) == busy;
+}
+bool hasOutputFile(VyrGlobal& world) { return isBusy(world, vyrOpenEncoderOutputFile, VYR_RC_OUTPUT_FILE_BUSY); }
+bool hasInputFile(VyrGlobal& world) { return isBusy(world, vyrOpenDecoderInputFile, VYR_RC_INPUT_FILE_BUSY); }
 
 void printMessage(VyrGlobal& world, std::uint32_t before, const char* title)
 {

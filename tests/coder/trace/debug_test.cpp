@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/base/errors.hpp"
 #include "core/model/held_data.hpp"
 #include "tests/support/printed_by.hpp"
 #include "tests/support/small_coder.hpp"
@@ -107,6 +108,20 @@ TEST(DebugOutput, ShowsNoBufferWhileAFileStandsInForIt)
     EXPECT_EQ(printedBy(world, [&] { EXPECT_TRUE(world.decode<std::int32_t>(VYR_BER, hex("00"))); }), "");
     EXPECT_EQ(vyrCloseDecoderInputFile(&world), 0);
     std::filesystem::remove(path);
+}
+
+// To learn whether a file is open, the log asks to open one. While a call runs, a manager may refuse that by an error.
+TEST_F(DebugFlags, EndNoCallWhenNoFileIsOpen)
+{
+    VyrMemMgrTable manager = *world.memMgr;
+    manager.openEncoderOutputFile = manager.openDecoderInputFile = [](VyrGlobal* own, const char*) -> int {
+        if (own->errorRoutine) own->errorRoutine(own, static_cast<int>(Row::outputFileNotOpened), nullptr);
+        return VYR_RC_OUTPUT_FILE_OPEN;
+    };
+    const auto* const before = std::exchange(world.memMgr, &manager);
+    EXPECT_EQ(encoding(VYR_DEBUG_ENCODER_OUTPUT), "The encoder output:\n\n00000000 00000005 \n");
+    EXPECT_EQ(decoding(VYR_DEBUG_DECODER_INPUT, encoded), "The input to the decoder:\n\n00000000 00000005 \n");
+    world.memMgr = before;
 }
 
 // PDU numbers of the coders may be type indexes.
