@@ -1,6 +1,7 @@
 #include "coder/trace/debug.hpp"
 
 #include "core/base/undo.hpp"
+#include "core/messages/keep_message.hpp"
 #include "core/model/held_data.hpp"
 #include "vyr/debug.h"
 #include "vyr/flags.h"
@@ -73,10 +74,11 @@ bool hasInputFile(VyrGlobal& world) { return isBusy(world, vyrOpenDecoderInputFi
 
 void printMessage(VyrGlobal& world, std::uint32_t before, const char* title)
 {
-    const char* const message = vyrGetErrMsg(&world);
-    if (!isSet(world, VYR_DEBUG_MESSAGES) || *message == '\0') return;
+    const char* const text = vyrGetErrMsg(&world);
+    if (!isSet(world, VYR_DEBUG_MESSAGES) || *text == '\0') return;
+    const KeepMessage message{world};
     printTitle(world, before, title);
-    vyrPrint(&world, "%s", message);
+    vyrPrint(&world, "%s", message.safe(text));
 }
 
 // The E-XER coders have no trace.

@@ -277,16 +277,20 @@ TEST_P(Callbacks, leaveACallItsMessage)
         const Octets encoding = world.encode(rules().number, small);
         vyrSetUserMallocFreeRealloc(&world, allocate, actAndRelease, nullptr);
         vyrSetUserVprint(&world, stdout, printLater);
-        vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
-        world.decode<Inner>(rules().number, encoding);
-        const std::string expected = world.message();
-        EXPECT_GT(expected.size(), 2 * nameLength);
-        printed.clear();
-        action = decodeCutOff;
-        world.decode<Inner>(rules().number, encoding);
-        action = nullptr;
-        EXPECT_EQ(vyrGetErrMsg(&world), expected);
-        EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
+        for (const bool isDebugOutput : {false, true}) {
+            vyrSetDecodingFlags(&world, isDebugOutput ? 0 : VYR_PRINT_MESSAGES);
+            vyrSetDebugFlags(&world, isDebugOutput ? VYR_DEBUG_MESSAGES : 0);
+            world.decode<Inner>(rules().number, encoding);
+            const std::string expected = world.message();
+            EXPECT_GT(expected.size(), 2 * nameLength);
+            printed.clear();
+            action = decodeCutOff;
+            world.decode<Inner>(rules().number, encoding);
+            action = nullptr;
+            EXPECT_EQ(vyrGetErrMsg(&world), expected);
+            EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
+        }
+        vyrSetDebugFlags(&world, 0);
 
         vyrSetEncodingFlags(&world, rules().flags | NOCONSTRAIN | DEBUGPDU);
         const auto encodeInto = [&](std::size_t size) {
