@@ -13,10 +13,12 @@
 #include <tuple>
 
 #include "core/base/saved.hpp"
+#include "core/base/undo.hpp"
 #include "core/call/call.hpp"
 #include "core/memory/manager_loading.hpp"
 #include "core/notes/notes.hpp"
 #include "core/world/program_settings.hpp"
+#include "platform/fault_trap.hpp"
 
 namespace vyr {
 namespace {
@@ -102,13 +104,38 @@ private:
     const std::array<void*, std::extent_v<decltype(VyrGlobal::mmPrivate)>> state_;
 };
 
+// A memory fault between the calls of a conversion ends the running call, but must not skip the destructors of the above.
+class TrappedCalls final : public platform::Trapped
+{
+public:
+    explicit TrappedCalls(const std::function<int()>& calls) : calls_{calls} {}
+
+    void run() override { code = calls_(); }
+    void describe(int) noexcept override {}
+    void undo() noexcept override { Undo::runTo(undone_); }
+
+    int code = 0;
+
+private:
+    const std::function<int()>& calls_;
+    Undo* const undone_ = Undo::mark();
+};
+
 } // namespace
 
 int runApart(VyrGlobal& world, const std::function<int()>& calls)
 {
-    const WaitingCall waiting{world};
-    const OwnManager manager{world};
-    return manager.code ? manager.code : calls();
+    TrappedCalls trapped{calls};
+    int fault;
+    {
+        const WaitingCall waiting{world};
+        const OwnManager manager{world};
+        if (manager.code) return manager.code;
+        if (!platform::isTrapping()) return calls();
+        fault = platform::runTrapped(trapped);
+    }
+    platform::endTrapped(fault);
+    return trapped.code;
 }
 
 int runCallOfCallback(VyrGlobal& world, CallKind kind, std::uint32_t flags, Step work, Step cleanUp)

@@ -2,6 +2,7 @@
 // was. callbacks_test.cpp tells what callbacks may do.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -195,6 +196,26 @@ TEST_P(CallsOfCallbacks, leaveTheWorldAsItWas)
         ASSERT_TRUE(second.decoded);
         EXPECT_EQ(*static_cast<std::int32_t*>(second.decoded), more);
     }
+}
+
+// A conversion reads its arguments outside of the decode and the encode that it consists of.
+TEST_P(CallsOfCallbacks, leaveTheWorldAsItWasAfterAFaultBetweenTwo)
+{
+    World world(types, linkOf(rules(), types), vyrLinkBer, vyrLinkXer, vyrLinkConstraint);
+    vyrSetXMLEncodingRules(&world, VYR_XER);
+    begin(world, VYR_TRAP_ACCESS_VIOLATIONS);
+    const Octets outer = world.encode(rules().number, std::int32_t{1}, checked);
+    VyrGlobal before;
+    action = [&](VyrGlobal* own) {
+        std::memcpy(static_cast<void*>(&before), own, sizeof before);
+        VyrBuf output{};
+        vyrBinary2XML(own, low, VYR_BER, reinterpret_cast<VyrBuf*>(8), &output);
+    };
+    EXPECT_FALSE(world.decode<std::int32_t>(rules().number, outer, checked));
+    action = nullptr;
+    EXPECT_EQ(world.code(), VYR_RC_ACCESS_VIOLATION);
+    EXPECT_EQ(world.block->outerManager, nullptr);
+    EXPECT_TRUE(std::ranges::equal(world.mmPrivate, before.mmPrivate));
 }
 
 // Inputs are known by their addresses, and one address may hold several messages in turn.
