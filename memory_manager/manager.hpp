@@ -39,6 +39,7 @@ struct Manager
 
     UserRoutines userRoutines;
     std::int32_t minFileSize = 0;
+    bool hasMarked = false; // an object that ends with the world
 };
 
 enum PrivateWord

@@ -115,12 +115,14 @@ bool remove(VyrGlobal& world, const void* token)
 
 void unmarkAll(const VyrGlobal& world)
 {
-    removeAll([&](const Entry& entry) { return entry.manager == &managerOf(world); });
+    const Manager& manager = managerOf(world);
+    if (manager.hasMarked) removeAll([&](const Entry& entry) { return entry.manager == &manager; });
 }
 
-void passMarksOn(const Manager& from, const Manager& to)
+void passMarksOn(const Manager& from, Manager& to)
 {
-    if (!anyMarkedObject()) return;
+    if (!from.hasMarked) return;
+    to.hasMarked = true;
     Registry& all = registry();
     const std::lock_guard held{all.lock};
     for (auto& [token, entry] : all.entries)
@@ -152,6 +154,7 @@ void* markObj(VyrGlobal* world, int kind, void* what)
         void* token = &entry;
         if (!value.open) {
             entry.manager = &manager;
+            manager.hasMarked = true;
         } else {
             entry.area = value.area;
             if (value.blocks.holds(what) || (kind == VYR_MEMORY && value.isInArea(what)))

@@ -39,8 +39,8 @@ inline bool unmark(VyrGlobal& world, const void* pointer) { return anyMarkedObje
 // Unmarks all objects that a program has marked in a world. Those in copies stay.
 void unmarkAll(const VyrGlobal& world);
 
-// They end with the other manager's world from now on.
-void passMarksOn(const Manager& from, const Manager& to);
+// At the end of a callback's call: objects that the callback has marked stay marked until the world ends.
+void passMarksOn(const Manager& from, Manager& to);
 
 // Unmarks the objects of the value that was built in a caller's area.
 void unmarkInArea(const void* area);

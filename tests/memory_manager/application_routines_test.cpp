@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "core/call/call_of_callback.hpp"
 #include "tests/memory_manager/managed_world.hpp"
 #include "vyr/messages.h"
 
@@ -243,6 +244,20 @@ TEST_F(ApplicationRoutines, MayHaveGivenMoreThan32BitsCount)
     });
     EXPECT_EQ(mm().memoryUsed(&world_, &value), 16u);
     mm().freeBuf(&world_, value);
+}
+
+TEST(MarkedObjects, StayWhenTheCallOfACallbackEnds)
+{
+    char octets[] = "octets";
+    void* token = nullptr;
+    ManagedWorld other;
+    {
+        ManagedWorld world;
+        const auto mark = [&] { return token = vyrMarkObj(&world, VYR_MEMORY, octets), 0; };
+        runApart(world, [&] { return runApart(world, mark); });
+        EXPECT_EQ(vyrGetObj(&other, token), octets);
+    }
+    EXPECT_EQ(vyrTestObj(&other, token), VYR_OBJECT_NONE);
 }
 
 TEST(MarkedObjects, OfAKindThatIsNotServedLeaveAMessage)
