@@ -26,7 +26,7 @@ int convert(VyrGlobal& world, int pdu, int fromRules, int toRules, VyrBuf* input
 {
     const KeepSettings settings{world};
     const Restore rules{world.encRules};
-    const std::uint32_t converting = isXml(fromRules) == isXml(toRules) ? 0 : conversionState;
+    const std::uint32_t converting = isXml(fromRules) == isXml(toRules) ? 0 : VYR_STATE_CONVERTING;
     const Restore state{world.block->state, world.block->state | VYR_STATE_STORED_ENCODING | converting};
 
     // Nothing may stay encoded in the value: it would be in the wrong encoding rules.

@@ -5,13 +5,12 @@
 // So a conversion says so to the coders, and XML decoders note what came as hexadecimal digits.
 #pragma once
 
-#include "coder/encode/contained.hpp"
 #include "core/base/errors.hpp"
 #include "vyr/world_block.h"
 
 namespace vyr {
 
-inline bool isConverting(const VyrGlobal& world) { return (world.block->state & conversionState) != 0; }
+inline bool isConverting(const VyrGlobal& world) { return (world.block->state & VYR_STATE_CONVERTING) != 0; }
 
 // For an unknown extension that an XML encoder meets. One that came by binary rules has no name, and so no form in XML.
 inline void refuseUnknownBinary(VyrGlobal& world)

@@ -116,7 +116,7 @@ ContainedEncoding::ContainedEncoding(const Value& value) : world_{value.world}
     const ContainedParts parts = containedParts(table, value.type);
     // Contents with rules of their own came by these, so nothing in them is converted.
     std::uint32_t& state = world_.block->state;
-    const Restore keptState{state, parts.rules == -1 ? state : state & ~conversionState};
+    const Restore keptState{state, parts.rules == -1 ? state : state & ~std::uint32_t{VYR_STATE_CONVERTING}};
     std::uint32_t paddingBits = 0;
     const VyrBuf encoding = encodeContents(world_, parts, loadPointer(value.at + parts.decoded->offset), paddingBits);
     world_.block->pendingContained = encoding.value;

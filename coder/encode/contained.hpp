@@ -12,9 +12,6 @@
 
 namespace vyr {
 
-// In VyrWorldBlock.state, beside VyrBlockState: a conversion between binary rules and XML runs.
-inline constexpr std::uint32_t conversionState = 0x40000;
-
 class ContainedEncoding
 {
 public:

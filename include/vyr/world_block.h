@@ -198,7 +198,8 @@ enum VyrBlockState
     VYR_STATE_TRACE_NOTE = 0xFC,     /* 4 times the length of an annotation before a trace's text */
     VYR_STATE_INPUT_OPEN = 0x8000,
     VYR_STATE_DEFERRED_NESTED = 0x10000,
-    VYR_STATE_EXPANSION_FAILED = 0x20000 /* decompression failed, and would with any larger buffer */
+    VYR_STATE_EXPANSION_FAILED = 0x20000, /* decompression failed, and would with any larger buffer */
+    VYR_STATE_CONVERTING = 0x40000        /* a conversion between binary rules and XML runs */
 };
 
 #endif
