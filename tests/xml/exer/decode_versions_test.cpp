@@ -140,6 +140,13 @@ TEST_F(ExerVersions, TheNextKnownElementTellsThePlace)
     c.accept("it is a new alternative", book, Book{{}, 2}, "<new/><b>2</b>");
     c.accept("the next item begins with the known one", t.sequenceOf(chapter.untagged()),
              c.list<Chapter>({{}, firstOf<Opens, int>(c.list({one}))}), "<new/><x>1</x>");
+
+    using Payload = Pair<Open, char*>;
+    const Type payload = pair<Open, char*>(t, growing("p", "q"), t.utf8String().anyElement()).untagged();
+    using Last = Pair<Open, int>;
+    c.accept("the alternative that knows it, though another has a wildcard",
+             either<Payload, Last>(t, payload, pair<Open, int>(t, open, number).untagged()),
+             secondOf<Payload>(Last{unknown, 2}), "<new/><b>2</b>");
     c.run();
 }
 
@@ -243,6 +250,16 @@ TEST_F(ExerVersions, SkippedXmlLeavesTheNextElementToAWildcard)
     const Body known = secondOf<int>(text(element.c_str()));
     c.accept("the component that must come", pair<int, Body>(t, number, body), Pair<int, Body>{1, known},
              "<a>1</a><new/>" + element);
+
+    struct Header
+    {
+        int a;
+        Open open;
+        char* any;
+    };
+    const Type header = t.sequence<Header>("H", {t.field("a", number, &Header::a), t.field("o", open, &Header::open),
+                                                 t.field("any", other, &Header::any).optional()});
+    c.accept("unless something must come before it", header, Header{1, one, nullptr}, "<a>1</a><new/>" + element + "<x>1</x>");
 
     using Chapter = Either<Bodies, int>;
     const Type blocks = t.sequenceOf(body).untagged();

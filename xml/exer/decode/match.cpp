@@ -17,12 +17,11 @@ public:
     enum class For : std::uint8_t
     {
         firstElement,
-        anyElement,
-        anyNamed // of a component that has a name of its own
+        anyNamed // an element of any component that has a name of its own
     };
 
     Search(const Decoder& decoder, const xml::Name& name, For what = For::firstElement)
-        : decoder_{decoder}, name_{name}, isFirst_{what == For::firstElement}, takesWildcards_{what != For::anyNamed}
+        : decoder_{decoder}, name_{name}, takesWildcards_{what == For::firstElement}
     {
     }
 
@@ -62,7 +61,7 @@ private:
     bool inComponents(const Type& type, const Path& path) const
     {
         if (type.info.is(VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return false;
-        const bool endsAtRequired = isFirst_ && isInOrder(type);
+        const bool endsAtRequired = takesWildcards_ && isInOrder(type);
         for (std::size_t index = 0; index < type.components().size(); ++index) {
             if (!type.takesElements(index)) continue;
             const Component& component = type.firstComponent[index];
@@ -100,7 +99,7 @@ private:
 
     const Decoder& decoder_;
     const xml::Name& name_;
-    const bool isFirst_, takesWildcards_;
+    const bool takesWildcards_;
 };
 
 } // namespace
@@ -118,11 +117,6 @@ bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name
 bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name)
 {
     return Search{decoder, name, Search::For::anyNamed}.inContent(type);
-}
-
-bool takesElement(const Decoder& decoder, const Type& type, const xml::Name& name)
-{
-    return Search{decoder, name, Search::For::anyElement}.inContent(type);
 }
 
 std::string_view itemNameOf(const Decoder& decoder, const Type& list)

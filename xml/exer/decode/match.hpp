@@ -23,9 +23,6 @@ bool contentBeginsWith(const Decoder& decoder, const Type& type, const xml::Name
 // Whether any component of a value, or of the UNTAGGED ones in it, has this name. Wildcards have none.
 bool hasElementNamed(const Decoder& decoder, const Type& type, const xml::Name& name);
 
-// The same, or a wildcard among them takes it.
-bool takesElement(const Decoder& decoder, const Type& type, const xml::Name& name);
-
 // What the elements of a list's items are called. The application may have a name of its own for a type.
 std::string_view itemNameOf(const Decoder& decoder, const Type& list);
 

@@ -175,10 +175,30 @@ const Type& knownContent(const ValueFrame& value)
     return whole->type;
 }
 
+using Takes = bool(const Decoder&, const Type&, const xml::Name&);
+
+// The first alternative that may begin with a new element and takes the known one. none: there is none.
+std::size_t alternativeWith(const ValueFrame& choice, const xml::Name& known, Takes* takes)
+{
+    const std::span<const Component> all = choice.type.components();
+    const auto found = std::ranges::find_if(all, [&](const Component& one) {
+        return unknownIn(one) != Unknown::refused && takes(choice.decoder, *one.type, known);
+    });
+    return found == all.end() ? none : static_cast<std::size_t>(found - all.begin());
+}
+
+// Whether an element would come next if the new ones before it were dropped. In a CHOICE they are at its beginning.
+bool wouldComeNext(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name& name)
+{
+    const bool isChoice = value.type.plan->family == Family::choice;
+    return (isChoice && alternativeWith(value, name, contentBeginsWith) != none) || Places{value, next, seen, name}.hasKnown();
+}
+
 // The next known element among those that share the pending one's parent. nullptr: there is none. The other unknown ones up to
 // it get the same answer, or a long row of them would take quadratic time.
-const xml::Name* nextKnown(Decoder& decoder, const Type& content)
+const xml::Name* nextKnown(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const Type& content)
 {
+    Decoder& decoder = value.decoder;
     xml::Scanner& scanner = decoder.scanner;
     if (!decoder.unknownRun) decoder.unknownRun.emplace(decoder.world);
     UnknownRun& run = *decoder.unknownRun;
@@ -187,12 +207,14 @@ const xml::Name* nextKnown(Decoder& decoder, const Type& content)
         xml::Bookmark here{scanner};
         const Restore elementsRead{decoder.elementsRead};
         // What only a wildcard takes may be new, too. But where new elements are dropped, it is rather the wildcard's.
-        const bool countsWildcards = decoder.has(VYR_SKIP_UNKNOWN_XML) && !takesElement(decoder, content, scanner.tag().name);
-        const auto isKnown = countsWildcards ? takesElement : hasElementNamed;
+        const auto isKnown = [&](const xml::Name& name) {
+            return hasElementNamed(decoder, content, name) ||
+                   (decoder.has(VYR_SKIP_UNKNOWN_XML) && wouldComeNext(value, next, seen, name));
+        };
         do {
             decoder.skipElement();
             decoder.skipText();
-        } while (scanner.isStartTag() && !isKnown(decoder, content, scanner.tag().name));
+        } while (scanner.isStartTag() && !isKnown(scanner.tag().name));
         run.parent = &content;
         run.begin = begin.value_or(0);
         run.end = begin ? scanner.documentOffset().value_or(0) : 0;
@@ -218,13 +240,13 @@ Owner ownerInChoice(const ValueFrame& choice)
     const auto best = std::ranges::max_element(all, {}, mayBegin);
     if (best == all.end() || mayBegin(*best) == Unknown::refused)
         return {isExtensible || skips ? Owner::extension : Owner::refused};
-    const xml::Name* const known = nextKnown(choice.decoder, knownContent(choice));
-    const auto fitting = std::ranges::find_if(all, [&](const Component& one) {
-        return known && mayBegin(one) != Unknown::refused && takesElement(choice.decoder, *one.type, *known);
-    });
+    const Type& content = knownContent(choice);
+    const xml::Name* const known = nextKnown(choice, 0, nullptr, content);
+    Takes* const takes = known && hasElementNamed(choice.decoder, content, *known) ? hasElementNamed : contentBeginsWith;
+    const std::size_t fitting = known ? alternativeWith(choice, *known, takes) : none;
     const bool mayBeNew = isExtensible || (skips && mayBegin(*best) != Unknown::alternative);
-    if (mayBeNew && (fitting == all.end() || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
-    return {Owner::component, static_cast<std::size_t>((fitting != all.end() ? fitting : best) - all.begin())};
+    if (mayBeNew && (fitting == none || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
+    return {Owner::component, fitting != none ? fitting : static_cast<std::size_t>(best - all.begin())};
 }
 
 } // namespace
@@ -233,7 +255,7 @@ Unknown unknownIn(const Type& type)
 {
     const bool isExtensible = type.plan->isExtensible;
     if (type.plan->family == Family::enumerated) return isExtensible ? Unknown::alternative : Unknown::refused;
-    // Like an ENUMERATED, a CHOICE that has an element elsewhere may be a bare item of a list.
+    // As an item of a list, a CHOICE may stand without its own element (VYR_EXER_BARE_ITEM). Callers rule out the others.
     if (type.hasElement && type.plan->family != Family::choice) return Unknown::refused;
     if (type.info.is(VYR_EXER_USE_TYPE, VYR_EXER_USE_UNION, VYR_EXER_USE_QNAME)) return Unknown::refused;
     if (type.element) return unknownItem(type);
@@ -256,7 +278,7 @@ Owner ownerOf(const ValueFrame& value, std::size_t next, const std::uint8_t* see
     if (hasElementNamed(decoder, content, name)) return {Owner::refused};
 
     Place place = places.best();
-    if (const xml::Name* const known = places.areSeveral() ? nextKnown(decoder, content) : nullptr) {
+    if (const xml::Name* const known = places.areSeveral() ? nextKnown(value, next, seen, content) : nullptr) {
         const Places before{value, next, seen, *known};
         if (const Place fitting = before.best(!before.hasKnown())) place = fitting;
     }

@@ -27,8 +27,8 @@
 // only come behind the known one doesn't count then, and if that can't come yet, something must stand before it: 4 precedes 3.
 //
 // An element that only a wildcard (ANY-ELEMENT) takes is known where that may come next, so it ends an UNTAGGED value too.
-// Elsewhere it may be new. So behind a new one it counts as the next known element only with VYR_SKIP_UNKNOWN_XML, and unless
-// a wildcard takes the new one as well.
+// Elsewhere it may be new. So behind a new one it counts as the next known element only with VYR_SKIP_UNKNOWN_XML, and only if
+// it could come next without the new one.
 //
 // At the beginning of an extensible CHOICE it is a new alternative. But if the next known element belongs to an alternative
 // that may begin with a new one, and can't come behind the CHOICE, it is that alternative.
