@@ -206,6 +206,8 @@ TEST_F(ExerVersions, SkippedXmlMayBeWhatMustCome)
     c.refuse<Items>("none", items, "<b>2</b>", "0157E");
     for (const Type& item : {open, tagged("x", "y")})
         c.accept("in a list with its own element", t.sequenceOf(item), c.list({unknown, one}), "<new/><x>1</x>");
+    c.accept("in a CHOICE that is an alternative of its items", t.sequenceOf(either<Open, int>(t, growing("p", "q"), number)),
+             c.list({firstOf<Open, int>(unknown), secondOf<Open>(2)}), "<new/><y>2</y>");
 
     using Set = Pair<Open, int*>;
     const Type set = t.set<Set>("T", {t.field("c", open, &Set::a), t.field("a", number, &Set::b).optional()});

@@ -43,6 +43,9 @@ Unknown unknownInStructure(const Type& type)
     return insertionPoint == type.components().size() ? std::max(found, Unknown::extension) : found;
 }
 
+// These are complete with one element, unless an UNTAGGED alternative has several. Others may lack something then.
+bool isOneElement(const Type& type) { return type.plan->family == Family::choice || type.plan->family == Family::enumerated; }
+
 struct Place
 {
     const ValueFrame* value = nullptr; // nullptr: there is none
@@ -133,17 +136,21 @@ private:
         return passesPart({&value, index}, std::min(unknownIn(component), most), beginsWith(decoder_, component, known_));
     }
 
-    // A CHOICE or ENUMERATED is complete with one element. Other items may lack something then.
     bool passesItem(const ValueFrame& list)
     {
-        const TypePlan& item = *list.type.element->plan;
-        const bool isOneElement = item.family == Family::choice || item.family == Family::enumerated;
-        const bool mayBeNew = list.type.hasElement && isOneElement && (item.isExtensible || !skips_);
+        const bool mayBeNew = list.type.hasElement && completesItem(*list.type.element);
         const Unknown most = mayBeNew ? Unknown::alternative : Unknown::optional;
         const bool mayEnd =
             passesPart({&list, 0}, std::min(unknownItem(list.type), most), contentBeginsWith(decoder_, list.type, known_));
         if (skips_) add(Unknown::extension, {&list});
         return mayEnd;
+    }
+
+    // Whether a new element is a whole item. If it may only begin one, it is rather dropped where that is allowed.
+    bool completesItem(const Type& item) const
+    {
+        const auto isWhole = [](const Component& one) { return unknownIn(one) == Unknown::refused || isOneElement(*one.type); };
+        return isOneElement(item) && (!skips_ || item.plan->isExtensible || std::ranges::all_of(item.components(), isWhole));
     }
 
     // A part that the known element begins may have its extensions behind that, so a place before it is better. Those have been

@@ -36,8 +36,8 @@
 // The elements of a SET come in any order, so everything new is an extension if a SET may have one.
 //
 // With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. Of the items, only an extensible
-// CHOICE or ENUMERATED may be new. Whether a dropped element was the new alternative of an addition, or of a component of a
-// SET, is found at the end: see Structure::require.
+// CHOICE or ENUMERATED may be new, also one that is an UNTAGGED alternative. Whether a dropped element was the new alternative
+// of an addition, or of a component of a SET, is found at the end: see Structure::require.
 #pragma once
 
 #include <cstddef>
