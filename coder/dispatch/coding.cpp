@@ -140,10 +140,10 @@ int printResult(VyrGlobal& world, std::uint32_t flags, int code, Print print, Re
 // For a contained value, with the flags of the enclosing call.
 [[gnu::noinline]] int decodeNested(VyrGlobal& world, int* pdu, VyrBuf* input, void** value)
 {
-    const Saved errorRoutine{world.errorRoutine};
-    world.errorRoutine = nullptr; // else it would pass for a call of a callback
     const VyrDecodeEntry decode = linkedEntries(world).decode;
     if (!decode || !world.controlTable) return refuseWorld(world, Letter::decoder, decode != nullptr);
+    const Saved errorRoutine{world.errorRoutine};
+    world.errorRoutine = nullptr; // else it would pass for a call of a callback
     return runDecoder(decode, world, pdu, input, value, world.nestedDecFlags);
 }
 

@@ -571,6 +571,24 @@ TEST_P(Callbacks, mayDecodeContentsAndUseTheLibrary)
     EXPECT_EQ(decoded != 0, rules().has(Rules::hasTags)) << "other decoders read contents by the same rules themselves";
 }
 
+// A trace prints why the contents are refused, while the value around them is being built.
+TEST(PrintRoutine, mayCopyAValueWhenTheRulesOfContentsAreNotLinked)
+{
+    TableBuilder t;
+    const Type inner = t.sequence<Inner>(
+        "Inner", {t.field("number", t.integer(), &Inner::number), t.field("text", t.ia5String(), &Inner::text)});
+    t.pdu(t.containing(t.octetString(), inner, VYR_XER).as<Contained<Inner>>()).pdu(inner);
+    World world(t, vyrLinkBer);
+    vyrSetUserMallocFreeRealloc(&world, allocate, release, nullptr);
+    vyrSetUserVprint(&world, stdout, print);
+    vyrSetDecodingFlags(&world, DEBUGPDU);
+    action = copySmall;
+    EXPECT_FALSE(world.decode<Contained<Inner>>(VYR_BER, hex("04 01 41")));
+    action = nullptr;
+    EXPECT_EQ(world.code(), VYR_RC_RULES_NOT_LINKED) << world.message();
+    EXPECT_EQ(blocks.size(), 0u);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Callbacks, testing::ValuesIn(allRules()), nameOfRules);
 
 // ---- While the E-XER decoder tries an alternative ----
