@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/base/undo.hpp"
+#include "core/messages/keep_message.hpp"
 #include "diag/harness/dumps.hpp"
 #include "diag/harness/settings.hpp"
 #include "diag/harness/step.hpp"
@@ -113,7 +114,9 @@ int vyrTestEncoding(VyrGlobal* world, int pdu, VyrBuf* encoding)
     VyrBuf input = *encoding; // under VYR_PRESET_UPDATE_INPUT the decoder advances it too
     void* value = nullptr;
     if (const int code = vyrDecode(world, &pdu, &input, &value)) {
-        vyrPrint(world, "\nDecoder error code: %d\n%s", code, vyrGetErrMsg(world));
+        const char* const text = vyrGetErrMsg(world);
+        const KeepMessage message{*world};
+        vyrPrint(world, "\nDecoder error code: %d\n%s", code, message.safe(text));
         countRun(*world);
         return code;
     }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/base/undo.hpp"
+#include "core/messages/keep_message.hpp"
 #include "core/model/held_data.hpp"
 #include "diag/harness/dumps.hpp"
 #include "diag/harness/settings.hpp"
@@ -129,8 +130,10 @@ private:
         if (!settings.quiet) vyrPrint(&world_, "\n\tChecking constraints...\n\n");
         const Restore paths{world_.apiFlags, world_.apiFlags | VYR_API_CONSTRAINT_PATHS};
         const int code = vyrCheckConstraints(&world_, pdu_, value_);
+        const char* const text = vyrGetErrMsg(&world_);
+        const KeepMessage message{world_};
         if (!succeeded("VyrCheckConstraints", code)) {
-            const char* const path = vyrGetErrMsg(&world_);
+            const char* const path = message.safe(text);
             vyrPrint(&world_, "%s%s%s\n", path, *path ? ": " : "", vyrDescribeReturnCode(&world_, code));
         } else if (!settings.quiet) {
             vyrPrint(&world_, "Constraints checking succeeded\n");
@@ -191,8 +194,10 @@ private:
     // Like succeeded(), and prints the coder's error message after a failure.
     bool coded(const char* what, int code)
     {
+        const char* const text = vyrGetErrMsg(&world_);
+        const KeepMessage message{world_};
         if (succeeded(what, code)) return true;
-        if (const char* const message = vyrGetErrMsg(&world_)) vyrPrint(&world_, "%s", message);
+        vyrPrint(&world_, "%s", message.safe(text));
         return false;
     }
 

@@ -292,6 +292,21 @@ TEST_P(Callbacks, leaveACallItsMessage)
         }
         vyrSetDebugFlags(&world, 0);
 
+        const auto expectInReport = [&](auto test) {
+            test();
+            const std::string expected = vyrGetErrMsg(&world);
+            EXPECT_GT(expected.size(), 2 * nameLength);
+            printed.clear();
+            action = decodeCutOff;
+            test();
+            action = nullptr;
+            EXPECT_NE(printed.find(expected), std::string::npos) << printed;
+        };
+        Octets octets = encoding;
+        VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()};
+        expectInReport([&] { vyrTestEncoding(&world, 1, &input); });
+        expectInReport([&] { vyrTest(&world, 1, &small); });
+
         vyrSetEncodingFlags(&world, rules().flags | NOCONSTRAIN | DEBUGPDU);
         const auto encodeInto = [&](std::size_t size) {
             Octets room(size);
