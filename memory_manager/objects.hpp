@@ -39,7 +39,7 @@ inline bool unmark(VyrGlobal& world, const void* pointer) { return anyMarkedObje
 // Unmarks all objects that a program has marked in a world. Those in copies stay.
 void unmarkAll(const VyrGlobal& world);
 
-// At the end of a callback's call: objects that the callback has marked stay marked until the world ends.
+// At the end of a callback's call: what a program has marked during it ends with the outer manager's world.
 void passMarksOn(const Manager& from, Manager& to);
 
 // Unmarks the objects of the value that was built in a caller's area.

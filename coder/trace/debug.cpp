@@ -63,7 +63,8 @@ void printValue(VyrGlobal& world, std::uint32_t before, const char* title, int p
     print(&world, pdu, value);
 }
 
-// Asked to open another file, without a name, the memory manager tells whether one is open: outside calls by a code.
+// Asked to open another file, without a name, the memory manager tells whether one is open. It returns a code only while there
+// is no errorRoutine.
 bool isBusy(VyrGlobal& world, int (*open)(VyrGlobal*, const char*), int busy)
 {
     const Restore errorRoutine{world.errorRoutine, nullptr};

@@ -104,7 +104,8 @@ private:
     const std::array<void*, std::extent_v<decltype(VyrGlobal::mmPrivate)>> state_;
 };
 
-// A memory fault between the calls of a conversion ends the running call, but must not skip the destructors of the above.
+// A memory fault between the calls of a conversion ends the running call, but must not skip the destructors of WaitingCall and
+// OwnManager.
 class TrappedCalls final : public platform::Trapped
 {
 public:
@@ -134,7 +135,7 @@ int runApart(VyrGlobal& world, const std::function<int()>& calls)
         if (!platform::isTrapping()) return calls();
         fault = platform::runTrapped(trapped);
     }
-    platform::endTrapped(fault);
+    if (fault) platform::endTrapped(fault);
     return trapped.code;
 }
 

@@ -37,7 +37,7 @@ enum VyrEncodingRules
 #define VYR_OBJECT_HANDLE 0x1000            /* tells the memory manager that a data pointer may be a marked object */
 #define VYR_AUTOMATIC_ENCDEC 0x2000         /* also encode and decode the contents of open types */
 #define VYR_PRINT_MESSAGES 0x4000           /* print all error messages */
-#define VYR_SKIP_UNKNOWN_XML 0x10000        /* E-XER decoder: drop what is unknown in any SEQUENCE, SET or list */
+#define VYR_SKIP_UNKNOWN_XML 0x10000        /* E-XER decoder: drop unknown attributes, and most unknown elements */
 #define VYR_TRAP_ACCESS_VIOLATIONS 0x20000  /* a bad pointer in a value ends only the call: VYR_RC_ACCESS_VIOLATION */
 #define VYR_DONT_FREE_ENCODED 0x40000       /* decoder: keep an open type's encoding; see docs/security.md */
 #define VYR_DONT_DO_ENCODED 0x80000         /* copying, comparing: ignore the encoded form of open and contained types */

@@ -68,7 +68,7 @@ VYR_API int vyrFreeObjectStack(VyrGlobal *world); /* unmarks all that the world 
 /* While a decoder input file is open, vyrDecode reads from it; while an encoder output file is open, vyrEncode writes to it.
  * vyrDecode then ignores its input buffer, but input->value must not be NULL. After a refused message the file stands where the
  * decoder stopped, which is mostly amid that message. They return 0, or VYR_RC_INPUT_FILE_READ to
- * VYR_RC_OUTPUT_FILE_OPEN. In callbacks of a running call, vyrDecode and vyrEncode use memory all the same. */
+ * VYR_RC_OUTPUT_FILE_OPEN. In callbacks of a running call, vyrDecode and vyrEncode ignore these files. */
 VYR_API int vyrOpenDecoderInputFile(VyrGlobal *world, const char *name);
 VYR_API int vyrCloseDecoderInputFile(VyrGlobal *world);
 VYR_API int vyrOpenEncoderOutputFile(VyrGlobal *world, const char *name);
