@@ -198,7 +198,7 @@ struct VyrGlobal
      *   word 0     VyrErrorRoutine: called first for every error, and with a return code for each failed nested decode
      *   word 1     not called
      *   word 2     int (*)(VyrGlobal *, int *pdu, VyrBuf *encoding, void **value): decodes the contents of open types and of
-     *              CONTAINING; 0: the library does
+     *              CONTAINING, by one call of vyrDecode, and returns its code; 0: the library does
      *   word 3     void (*)(VyrGlobal *, int isOver): called before and after a nested decode that is traced
      *   octet 0    not 0: the library does nested decodes itself, whatever word 2 is
      *   octet 1    not 0: and traces them
