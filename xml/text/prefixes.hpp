@@ -1,9 +1,9 @@
 // Which names in an element's text may be namespace prefixes.
 //
-//     forEachPrefix(text, [&](std::string_view prefix) { usesSchema |= prefix == "xsd"; });
+//     forEachPrefix(text, [&](std::string_view prefix, bool isAlone) { usesSchema |= !isAlone && prefix == "xsd"; });
 //
 // Before a colon any name may be one, also in a value: there are QNames and XPath. In an attribute a prefix may stand alone, as
-// in exclude-result-prefixes="xsd xsi". Elsewhere such a name is most likely a word.
+// in exclude-result-prefixes="xsd xsi", but so may a word, as in unit="m". Elsewhere such a name is most likely a word.
 #pragma once
 
 #include <algorithm>
@@ -37,12 +37,13 @@ void forEachPrefix(std::string_view text, Visit visit)
 {
     forEachName(text, [&](std::string_view name) {
         const std::size_t end = static_cast<std::size_t>(name.data() - text.data()) + name.size();
-        if (text.substr(end).starts_with(':')) visit(name);
+        if (text.substr(end).starts_with(':')) visit(name, false);
     });
     for (takeCharacterData(text); !text.empty(); takeCharacterData(text)) {
         Markup tag = takeMarkup(text);
         while (const auto attribute = tag.opensElement() ? takeAttribute(tag.text) : std::nullopt)
-            if (!attribute->name.starts_with("xmlns")) forEachName(attribute->value, visit);
+            if (!attribute->name.starts_with("xmlns"))
+                forEachName(attribute->value, [&](std::string_view name) { visit(name, true); });
     }
 }
 

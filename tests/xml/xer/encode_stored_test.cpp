@@ -124,6 +124,8 @@ TEST(XerEncoder, dropsPrefixesThatAnOpenTypeDoesNotUse)
     // Prefixes need no colon in an attribute (exclude-result-prefixes). In a text they would be words.
     add("<a xmlns:m='urn:m' xmlns:n='urn:n' xmlns:o='urn:o'><b c='n m'>o</b></a>",
         "<a xmlns:m='urn:m' xmlns:n='urn:n'><b c='n m'>o</b></a>");
+    // But such a name may be a word, too. For the decoder a tag ends at the first "/", so it couldn't read the declaration.
+    add("<a xmlns:m='http://example.com/m'><b unit='m'>1</b></a>", "<a><b unit='m'>1</b></a>");
     cases.run();
 }
 

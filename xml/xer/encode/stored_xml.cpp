@@ -27,20 +27,24 @@ std::string_view withoutDeclaration(std::string_view text)
 struct DeclaredPrefix
 {
     std::string_view name;
+    bool isReadable; // XER's decoder can read the declaration
     bool isUsed = false;
 };
 
-// What a start tag declares, sorted, with a mark at all that the text uses. Other names of the text take no memory.
+// The prefixes that a start tag declares, sorted, with a mark at those that the text uses. Its other names take no memory.
+//
+// A name that stands alone may be a mere word. It must not keep a declaration with which the element can't go out as XML.
 std::span<DeclaredPrefix> declaredPrefixes(std::string_view tag, std::string_view text, Scratch& room)
 {
     while (const auto attribute = takeAttribute(tag))
         if (attribute->name.starts_with("xmlns:"))
-            store<DeclaredPrefix>(room.extend(sizeof(DeclaredPrefix)), {attribute->name.substr(6)});
+            store<DeclaredPrefix>(room.extend(sizeof(DeclaredPrefix)),
+                                  {attribute->name.substr(6), attribute->value.find_first_of("/>") == attribute->value.npos});
     const std::span declared{reinterpret_cast<DeclaredPrefix*>(room.data()), room.size() / sizeof(DeclaredPrefix)};
     std::ranges::sort(declared, {}, &DeclaredPrefix::name);
-    forEachPrefix(text, [declared](std::string_view name) {
+    forEachPrefix(text, [declared](std::string_view name, bool isAlone) {
         const auto found = std::ranges::lower_bound(declared, name, {}, &DeclaredPrefix::name);
-        if (found != declared.end() && found->name == name) found->isUsed = true;
+        if (found != declared.end() && found->name == name) found->isUsed |= !isAlone || found->isReadable;
     });
     return declared;
 }
