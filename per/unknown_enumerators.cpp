@@ -5,8 +5,8 @@
 namespace vyr::per {
 namespace {
 
-// The numbers for indexes. Those below replace known enumerators' numbers, the first one's from the top. The last addition's
-// needs none.
+// The numbers that indexes are held as. Those below least are replacements: least - 1 for the first known enumerator's number,
+// least - 2 for the second one's, and so on. The last addition's needs none.
 struct Numbers
 {
     std::int64_t least;
@@ -29,6 +29,7 @@ std::optional<std::int32_t> numberOfUnknown(const TypePlan& type, const Enumerat
 {
     const auto [least, greatest] = numbersOf(type, known);
     const std::int64_t last = known.additions.back();
+    // A table gives the last addition the greatest number. Otherwise it may lie among the replacements.
     if (last < least || std::cmp_greater(index, greatest - least)) return std::nullopt;
     std::int64_t number = last - static_cast<std::int64_t>(index);
     if (number < least) number += greatest + 1 - least;

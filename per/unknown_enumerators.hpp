@@ -6,9 +6,9 @@
 //     127 less the index          126   125  124  ...     0     -1  ... -126
 //     held as                     126  -128  124  ...  -127     -1  ... -126       since 125 and 0 are known
 //
-// The last addition in the table stands for all unknown ones, and the index i is held as its number less i. Where one or two
-// octets have no lesser number, the greatest ones follow. Where that is a known enumerator's number, another takes its place:
-// an encoder must find the index again. The least numbers of the type are kept free for that.
+// The last addition in the table stands for all unknown ones, and the index i is held as its number less i. Below the least
+// number, types of one or two octets go on from their greatest. Where a number is a known enumerator's, another takes its
+// place: an encoder must find the index again. The least numbers of the type are kept free for that.
 #pragma once
 
 #include <cstdint>
