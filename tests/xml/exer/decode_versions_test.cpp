@@ -263,6 +263,19 @@ TEST_F(ExerVersions, SkippedXmlLeavesTheNextElementToAWildcard)
                                                  t.field("any", other, &Header::any).optional()});
     c.accept("unless something must come before it", header, Header{1, one, nullptr}, "<a>1</a><new/>" + element + "<x>1</x>");
 
+    struct Envelope
+    {
+        Counted<char*> headers;
+        Open body;
+        Counted<char*> rest;
+    };
+    const Type others = t.sequenceOf(other).untagged();
+    const Type envelope =
+        t.sequence<Envelope>("E", {t.field("headers", others, &Envelope::headers), t.field("body", open, &Envelope::body),
+                                   t.field("rest", others, &Envelope::rest)});
+    c.accept("nor does one before what must come", envelope, Envelope{{}, unknown, c.list({text(element.c_str())})},
+             "<new/>" + element);
+
     using Chapter = Either<Bodies, int>;
     const Type blocks = t.sequenceOf(body).untagged();
     const Type chapter =
@@ -279,7 +292,7 @@ TEST_F(ExerVersions, SkippedXmlLeavesTheNextElementToAWildcard)
     const Type owner =
         t.sequence<Owner>("O", {t.field("g", pair<Open, int>(t, open, number).untagged(), &Owner::group).optional(),
                                 t.field("z", number, &Owner::z), t.field("any", utf8.anyElement(), &Owner::any)});
-    c.accept("unless it takes the new one too", owner, Owner{nullptr, 1, text("<e>2</e>")}, "<new/><newer/><z>1</z><e>2</e>");
+    c.accept("though it takes the new ones too", owner, Owner{nullptr, 1, text("<e>2</e>")}, "<new/><newer/><z>1</z><e>2</e>");
     c.run(VYR_SKIP_UNKNOWN_XML);
 }
 

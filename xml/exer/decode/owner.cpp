@@ -43,9 +43,6 @@ Unknown unknownInStructure(const Type& type)
     return insertionPoint == type.components().size() ? std::max(found, Unknown::extension) : found;
 }
 
-// These are complete with one element, unless an UNTAGGED alternative has several. Others may lack something then.
-bool isOneElement(const Type& type) { return type.plan->family == Family::choice || type.plan->family == Family::enumerated; }
-
 struct Place
 {
     const ValueFrame* value = nullptr; // nullptr: there is none
@@ -70,6 +67,15 @@ public:
     bool hasKnown() const { return hasKnown_; }
 
     bool areSeveral() const { return std::ranges::count(first_, true, &Place::operator bool) > 1; }
+
+    // The type of the component that must come, or the list of the item, if a new element can be that.
+    const Type* required() const
+    {
+        const Place place = of(Unknown::alternative);
+        if (!place) return nullptr;
+        const Type& type = place.value->type;
+        return type.element ? &type : type.firstComponent[place.component].type;
+    }
 
     // lacksComponent: one must stand before the next known element.
     Place best(bool lacksComponent = false) const
@@ -149,7 +155,12 @@ private:
     // Whether a new element is a whole item. If it may only begin one, it is rather dropped where that is allowed.
     bool completesItem(const Type& item) const
     {
-        const auto isWhole = [](const Component& one) { return unknownIn(one) == Unknown::refused || isOneElement(*one.type); };
+        const auto isOneElement = [](const Type& type) {
+            return type.plan->family == Family::choice || type.plan->family == Family::enumerated;
+        };
+        const auto isWhole = [&](const Component& one) {
+            return unknownIn(one) == Unknown::refused || (isOneElement(*one.type) && one.type->plan->isExtensible);
+        };
         return isOneElement(item) && (!skips_ || item.plan->isExtensible || std::ranges::all_of(item.components(), isWhole));
     }
 
@@ -182,30 +193,13 @@ const Type& knownContent(const ValueFrame& value)
     return whole->type;
 }
 
-using Takes = bool(const Decoder&, const Type&, const xml::Name&);
-
-// The first alternative that may begin with a new element and takes the known one. none: there is none.
-std::size_t alternativeWith(const ValueFrame& choice, const xml::Name& known, Takes* takes)
-{
-    const std::span<const Component> all = choice.type.components();
-    const auto found = std::ranges::find_if(all, [&](const Component& one) {
-        return unknownIn(one) != Unknown::refused && takes(choice.decoder, *one.type, known);
-    });
-    return found == all.end() ? none : static_cast<std::size_t>(found - all.begin());
-}
-
-// Whether an element would come next if the new ones before it were dropped. In a CHOICE they are at its beginning.
-bool wouldComeNext(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const xml::Name& name)
-{
-    const bool isChoice = value.type.plan->family == Family::choice;
-    return (isChoice && alternativeWith(value, name, contentBeginsWith) != none) || Places{value, next, seen, name}.hasKnown();
-}
-
 // The next known element among those that share the pending one's parent. nullptr: there is none. The other unknown ones up to
 // it get the same answer, or a long row of them would take quadratic time.
-const xml::Name* nextKnown(const ValueFrame& value, std::size_t next, const std::uint8_t* seen, const Type& content)
+//
+// required: the type of what must come, or nullptr. Where new elements are dropped, one that it begins with is known also if
+// only a wildcard takes it.
+const xml::Name* nextKnown(Decoder& decoder, const Type& content, const Type* required)
 {
-    Decoder& decoder = value.decoder;
     xml::Scanner& scanner = decoder.scanner;
     if (!decoder.unknownRun) decoder.unknownRun.emplace(decoder.world);
     UnknownRun& run = *decoder.unknownRun;
@@ -213,10 +207,9 @@ const xml::Name* nextKnown(const ValueFrame& value, std::size_t next, const std:
     if (!begin || run.parent != &content || *begin < run.begin || *begin >= run.end) {
         xml::Bookmark here{scanner};
         const Restore elementsRead{decoder.elementsRead};
-        // What only a wildcard takes may be new, too. But where new elements are dropped, it is rather the wildcard's.
+        const bool countsWildcards = required && decoder.has(VYR_SKIP_UNKNOWN_XML);
         const auto isKnown = [&](const xml::Name& name) {
-            return hasElementNamed(decoder, content, name) ||
-                   (decoder.has(VYR_SKIP_UNKNOWN_XML) && wouldComeNext(value, next, seen, name));
+            return hasElementNamed(decoder, content, name) || (countsWildcards && contentBeginsWith(decoder, *required, name));
         };
         do {
             decoder.skipElement();
@@ -248,12 +241,14 @@ Owner ownerInChoice(const ValueFrame& choice)
     if (best == all.end() || mayBegin(*best) == Unknown::refused)
         return {isExtensible || skips ? Owner::extension : Owner::refused};
     const Type& content = knownContent(choice);
-    const xml::Name* const known = nextKnown(choice, 0, nullptr, content);
-    Takes* const takes = known && hasElementNamed(choice.decoder, content, *known) ? hasElementNamed : contentBeginsWith;
-    const std::size_t fitting = known ? alternativeWith(choice, *known, takes) : none;
+    const xml::Name* const known = nextKnown(choice.decoder, content, best->type);
+    const bool isByWildcard = known && !hasElementNamed(choice.decoder, content, *known); // the best one's
+    const auto fitting = isByWildcard ? best : std::ranges::find_if(all, [&](const Component& one) {
+        return known && mayBegin(one) != Unknown::refused && hasElementNamed(choice.decoder, *one.type, *known);
+    });
     const bool mayBeNew = isExtensible || (skips && mayBegin(*best) != Unknown::alternative);
-    if (mayBeNew && (fitting == none || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
-    return {Owner::component, fitting != none ? fitting : static_cast<std::size_t>(best - all.begin())};
+    if (mayBeNew && (fitting == all.end() || Places{choice, 0, nullptr, *known}.hasKnown())) return {Owner::extension};
+    return {Owner::component, static_cast<std::size_t>((fitting != all.end() ? fitting : best) - all.begin())};
 }
 
 } // namespace
@@ -285,7 +280,7 @@ Owner ownerOf(const ValueFrame& value, std::size_t next, const std::uint8_t* see
     if (hasElementNamed(decoder, content, name)) return {Owner::refused};
 
     Place place = places.best();
-    if (const xml::Name* const known = places.areSeveral() ? nextKnown(value, next, seen, content) : nullptr) {
+    if (const xml::Name* const known = places.areSeveral() ? nextKnown(decoder, content, places.required()) : nullptr) {
         const Places before{value, next, seen, *known};
         if (const Place fitting = before.best(!before.hasKnown())) place = fitting;
     }

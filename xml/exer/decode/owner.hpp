@@ -28,16 +28,17 @@
 //
 // An element that only a wildcard (ANY-ELEMENT) takes is known where that may come next, so it ends an UNTAGGED value too.
 // Elsewhere it may be new. So behind a new one it counts as the next known element only with VYR_SKIP_UNKNOWN_XML, and only if
-// it could come next without the new one.
+// it begins the component that must come: else the new one would be taken for that, and this one be dropped.
 //
 // At the beginning of an extensible CHOICE it is a new alternative. But if the next known element belongs to an alternative
 // that may begin with a new one, and can't come behind the CHOICE, it is that alternative.
 //
 // The elements of a SET come in any order, so everything new is an extension if a SET may have one.
 //
-// With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. Of the items, only an extensible
-// CHOICE or ENUMERATED may be new, also one that is an UNTAGGED alternative. Whether a dropped element was the new alternative
-// of an addition, or of a component of a SET, is found at the end: see Structure::require.
+// With VYR_SKIP_UNKNOWN_XML every value may have extensions everywhere, and they are dropped. Of the items, only those may be
+// new that one element completes: an extensible CHOICE or ENUMERATED, or a CHOICE with such UNTAGGED alternatives. Whether a
+// dropped element was the new alternative of an addition, or of a component of a SET, is found at the end: see
+// Structure::require.
 #pragma once
 
 #include <cstddef>
