@@ -277,35 +277,29 @@ TEST_P(Callbacks, leaveACallItsMessage)
         const Octets encoding = world.encode(rules().number, small);
         vyrSetUserMallocFreeRealloc(&world, allocate, actAndRelease, nullptr);
         vyrSetUserVprint(&world, stdout, printLater);
-        for (const bool isDebugOutput : {false, true}) {
-            vyrSetDecodingFlags(&world, isDebugOutput ? 0 : VYR_PRINT_MESSAGES);
-            vyrSetDebugFlags(&world, isDebugOutput ? VYR_DEBUG_MESSAGES : 0);
-            world.decode<Inner>(rules().number, encoding);
-            const std::string expected = world.message();
-            EXPECT_GT(expected.size(), 2 * nameLength);
-            printed.clear();
-            action = decodeCutOff;
-            world.decode<Inner>(rules().number, encoding);
-            action = nullptr;
-            EXPECT_EQ(vyrGetErrMsg(&world), expected);
-            EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
-        }
-        vyrSetDebugFlags(&world, 0);
-
-        const auto expectInReport = [&](auto test) {
-            test();
+        const auto expectItsMessage = [&](const char* from, auto call) {
+            SCOPED_TRACE(from);
+            call();
             const std::string expected = vyrGetErrMsg(&world);
             EXPECT_GT(expected.size(), 2 * nameLength);
             printed.clear();
             action = decodeCutOff;
-            test();
+            call();
             action = nullptr;
-            EXPECT_NE(printed.find(expected), std::string::npos) << printed;
+            EXPECT_EQ(vyrGetErrMsg(&world), expected);
+            EXPECT_NE(printed.find(expected), std::string::npos) << printed; // beside the messages of the other calls
         };
+        const auto decodeIt = [&] { world.decode<Inner>(rules().number, encoding); };
+        vyrSetDecodingFlags(&world, VYR_PRINT_MESSAGES);
+        expectItsMessage("the decoder", decodeIt);
+        vyrSetDecodingFlags(&world, 0);
+        vyrSetDebugFlags(&world, VYR_DEBUG_MESSAGES);
+        expectItsMessage("the debug output", decodeIt);
+        vyrSetDebugFlags(&world, 0);
         Octets octets = encoding;
         VyrBuf input{static_cast<std::uint32_t>(octets.size()), octets.data()};
-        expectInReport([&] { vyrTestEncoding(&world, 1, &input); });
-        expectInReport([&] { vyrTest(&world, 1, &small); });
+        expectItsMessage("the harness, of a decoder", [&] { vyrTestEncoding(&world, 1, &input); });
+        expectItsMessage("the harness, of an encoder", [&] { vyrTest(&world, 1, &small); });
 
         vyrSetEncodingFlags(&world, rules().flags | NOCONSTRAIN | DEBUGPDU);
         const auto encodeInto = [&](std::size_t size) {

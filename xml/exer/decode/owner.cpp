@@ -196,8 +196,8 @@ const Type& knownContent(const ValueFrame& value)
 // The next known element among those that share the pending one's parent. nullptr: there is none. The other unknown ones up to
 // it get the same answer, or a long row of them would take quadratic time.
 //
-// required: the type of what must come, or nullptr. Where new elements are dropped, one that it begins with is known also if
-// only a wildcard takes it.
+// required: the type of what must come, or nullptr. Where new elements are dropped, one that it begins with is known even if
+// only a wildcard takes it. The rest of a long row gets this answer too, though something else may have to come by then.
 const xml::Name* nextKnown(Decoder& decoder, const Type& content, const Type* required)
 {
     xml::Scanner& scanner = decoder.scanner;
@@ -242,7 +242,7 @@ Owner ownerInChoice(const ValueFrame& choice)
         return {isExtensible || skips ? Owner::extension : Owner::refused};
     const Type& content = knownContent(choice);
     const xml::Name* const known = nextKnown(choice.decoder, content, best->type);
-    const bool isByWildcard = known && !hasElementNamed(choice.decoder, content, *known); // the best one's
+    const bool isByWildcard = known && !hasElementNamed(choice.decoder, content, *known); // in the best one
     const auto fitting = isByWildcard ? best : std::ranges::find_if(all, [&](const Component& one) {
         return known && mayBegin(one) != Unknown::refused && hasElementNamed(choice.decoder, *one.type, *known);
     });
